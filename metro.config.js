@@ -1,0 +1,21 @@
+const { getDefaultConfig } = require('expo/metro-config');
+const { resolve } = require('metro-resolver');
+const path = require('node:path');
+
+const config = getDefaultConfig(__dirname);
+config.resolver.assetExts.push('wasm');
+
+if (process.env.EXPO_PUBLIC_PHONE_PREVIEW) {
+  // The phone app in a browser: our own files as on the phone, libraries as on the web.
+  const ours = (file) => file.startsWith(__dirname) && !file.includes(`${path.sep}node_modules${path.sep}`);
+  const usual = config.resolver.resolveRequest;
+  config.resolver.resolveRequest = (context, name, platform) => {
+    if (platform === 'web' && name.startsWith('.') && ours(context.originModulePath)) {
+      const sourceExts = ['preview.tsx', 'preview.ts', ...context.sourceExts];
+      return resolve({ ...context, resolveRequest: undefined, sourceExts }, name, null);
+    }
+    return (usual ?? context.resolveRequest)(context, name, platform);
+  };
+}
+
+module.exports = config;
