@@ -1,0 +1,46 @@
+/** Joins the UI texts of all areas into one table per built-in language. */
+import { caseTexts } from './strings/cases';
+import { codingTexts } from './strings/coding';
+import { entryTexts } from './strings/entry';
+import { errorTexts } from './strings/errors';
+import { helpTexts } from './strings/help';
+import { interviewTexts } from './strings/interviews';
+import { officeTexts } from './strings/office';
+import { ownTexts } from './strings/own';
+import { settingsTexts } from './strings/settings';
+import { shellTexts } from './strings/shell';
+import { standaloneTexts } from './strings/standalone';
+import { supervisionTexts } from './strings/supervision';
+import type { Texts } from './strings/types';
+
+export type TextTable = Readonly<Record<string, string>>;
+
+/** Every area's texts; no key stands in two of them. */
+export const areas: Readonly<Record<string, Texts>> = {
+  entry: entryTexts,
+  shell: shellTexts,
+  errors: errorTexts,
+  settings: settingsTexts,
+  help: helpTexts,
+  interviews: interviewTexts,
+  cases: caseTexts,
+  coding: codingTexts,
+  standalone: standaloneTexts,
+  supervision: supervisionTexts,
+  office: officeTexts,
+  own: ownTexts,
+};
+
+const englishTable: Record<string, string> = {};
+const hindiTable: Record<string, string> = {};
+for (const texts of Object.values(areas)) {
+  for (const key in texts) {
+    const text = texts[key];
+    if (!text) continue;
+    [englishTable[key], hindiTable[key]] = text;
+  }
+}
+
+/** The reference: every key has an English text, and packs are checked against it. */
+export const english: TextTable = englishTable;
+export const hindi: TextTable = hindiTable;

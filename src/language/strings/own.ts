@@ -1,0 +1,7 @@
+import type { Texts } from './types';
+
+/**
+ * Sentences that a screen needs beside the shared keys, which the server's language packs translate too.
+ * Add a line here, in both languages, instead of writing a text into a screen.
+ */
+export const ownTexts = {} as const satisfies Texts;
