@@ -1,0 +1,30 @@
+// In the preview the app believes it runs on an Android phone, in the variant that the panel has chosen.
+
+import { standInModules } from './preview/nativeModules';
+import { phoneSettings } from './preview/phone';
+
+export type PlatformName = 'android' | 'ios' | 'web';
+
+export interface DeviceModel {
+  name?: string | undefined;
+  brand?: string | undefined;
+  model?: string | undefined;
+  release?: string | undefined;
+}
+
+const orvo = () => phoneSettings().variant === 'orvo';
+
+export const platformName = (): PlatformName => 'android';
+export const isPad = (): boolean => false;
+export const runningVersion = (): string | undefined => undefined;
+export const buildExtras = (): Record<string, unknown> => (orvo() ? { appVariant: 'orvo' } : {});
+export const nativeModule = <T>(name: string): T | null =>
+  orvo() ? ((standInModules[name]?.() as T | undefined) ?? null) : null;
+export const deviceLocales = (): string[] => [...navigator.languages];
+export const deviceModel = (): DeviceModel => ({
+  name: 'Phone preview',
+  brand: 'Tamsel',
+  model: 'Preview',
+  release: '14',
+});
+export const physicalScreen = (): { width: number; height: number } => ({ width: 411, height: 891 });

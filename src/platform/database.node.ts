@@ -1,0 +1,69 @@
+// Real encrypted files in a temporary folder, for everything that vitest runs.
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import Database from 'better-sqlite3-multiple-ciphers';
+import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import { copyIntoAttached } from './sqliteCopy';
+
+export type DatabaseConnection = StoreHandle;
+
+const folder = mkdtempSync(join(tmpdir(), 'tamsel-databases-'));
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
+
+/** Where a database of this name lies, for tests that look at the bytes. */
+export const databasePath = (name: string) => join(folder, name);
+
+const bound = (params: readonly SqlValue[]) =>
+  params.map((value) => (value instanceof Uint8Array ? Buffer.from(value) : value));
+
+const plain = (row: unknown): unknown => {
+  if (typeof row !== 'object' || row === null) return row;
+  return Object.fromEntries(
+    Object.entries(row).map(([name, value]) => [name, Buffer.isBuffer(value) ? new Uint8Array(value) : value]),
+  );
+};
+
+export async function openDatabase(name: string): Promise<DatabaseConnection> {
+  const database = new Database(databasePath(name));
+  database.pragma("cipher='sqlcipher'");
+  return {
+    async execAsync(sql) {
+      database.exec(sql);
+    },
+    async runAsync(sql, params = []) {
+      const { changes, lastInsertRowid } = database.prepare(sql).run(...bound(params));
+      return { changes, lastInsertRowId: Number(lastInsertRowid) };
+    },
+    async getAllAsync<T>(sql: string, params: readonly SqlValue[] = []) {
+      return database
+        .prepare(sql)
+        .all(...bound(params))
+        .map(plain) as T[];
+    },
+    async getFirstAsync<T>(sql: string, params: readonly SqlValue[] = []) {
+      return (plain(database.prepare(sql).get(...bound(params))) ?? null) as T | null;
+    },
+    async closeAsync() {
+      database.close();
+    },
+  };
+}
+
+export async function databaseExists(name: string): Promise<boolean> {
+  return existsSync(databasePath(name));
+}
+
+export async function deleteDatabase(name: string): Promise<void> {
+  for (const suffix of ['', '-journal', '-wal', '-shm']) rmSync(databasePath(name + suffix), { force: true });
+}
+
+export async function copyDatabase(connection: DatabaseConnection, uri: string, key: string): Promise<void> {
+  await connection.runAsync('ATTACH DATABASE ? AS copy KEY ?', [fileURLToPath(uri), key]);
+  try {
+    await copyIntoAttached(connection);
+  } finally {
+    await connection.execAsync('DETACH DATABASE copy');
+  }
+}

@@ -1,0 +1,20 @@
+export interface NetworkState {
+  isConnected?: boolean | undefined;
+  isInternetReachable?: boolean | undefined;
+}
+
+let current: NetworkState = { isConnected: true, isInternetReachable: true };
+const listeners = new Set<(state: NetworkState) => void>();
+
+export const readNetworkState = async (): Promise<NetworkState> => current;
+
+export function onNetworkState(listener: (state: NetworkState) => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** What the phone of the test reports from now on. */
+export function setNetworkState(state: NetworkState): void {
+  current = state;
+  for (const listener of [...listeners]) listener(state);
+}

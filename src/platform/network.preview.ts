@@ -1,0 +1,17 @@
+import { onPhone, phoneNetwork } from './preview/phone';
+
+export interface NetworkState {
+  isConnected?: boolean | undefined;
+  isInternetReachable?: boolean | undefined;
+}
+
+export const readNetworkState = async (): Promise<NetworkState> => ({ isConnected: phoneNetwork() === 'online' });
+
+export function onNetworkState(listener: (state: NetworkState) => void): () => void {
+  let last = phoneNetwork();
+  return onPhone(({ network }) => {
+    if (network === last) return;
+    last = network;
+    listener({ isConnected: network === 'online' });
+  });
+}

@@ -1,0 +1,16 @@
+export interface NetworkState {
+  isConnected?: boolean | undefined;
+  isInternetReachable?: boolean | undefined;
+}
+
+export const readNetworkState = async (): Promise<NetworkState> => ({ isConnected: navigator.onLine });
+
+export function onNetworkState(listener: (state: NetworkState) => void): () => void {
+  const report = () => listener({ isConnected: navigator.onLine });
+  window.addEventListener('online', report);
+  window.addEventListener('offline', report);
+  return () => {
+    window.removeEventListener('online', report);
+    window.removeEventListener('offline', report);
+  };
+}

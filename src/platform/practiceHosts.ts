@@ -1,0 +1,18 @@
+// The phone accepts only https servers. The preview and the tests reach the practice server under these two names: it
+// plays both and learns from a header which one is meant.
+export const PRACTICE_HOSTS = ['practice.tamsel.example', 'demo.tamsel.example'];
+export const PRACTICE_HEADER = 'X-Practice-Host';
+
+/** The same request as the practice server at `origin` takes it; null when the address is another server's. */
+export function practiceRequest(
+  url: string,
+  init: RequestInit,
+  origin: string,
+): { url: string; init: RequestInit } | null {
+  const address = /^https:\/\/([^/?#]+)(.*)$/s.exec(url);
+  const [, host = '', rest = ''] = address ?? [];
+  if (!PRACTICE_HOSTS.includes(host)) return null;
+  const headers = new Headers(init.headers);
+  headers.set(PRACTICE_HEADER, host);
+  return { url: `${origin}${rest}`, init: { ...init, headers } };
+}

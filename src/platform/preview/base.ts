@@ -1,0 +1,2 @@
+/** Path under which the preview's pages lie. */
+export const previewBase = '/phone';

@@ -1,0 +1,31 @@
+// A map, for tests. Biometric items ask `biometrics.node`.
+import { answerBiometricPrompt } from './biometrics.node';
+
+export interface SecureItemOptions {
+  biometricPrompt?: string | undefined;
+}
+
+const items = new Map<string, { value: string; biometric: boolean }>();
+
+/** Everything that is stored, for tests that look at what is kept. */
+export const secureItems = () => Object.fromEntries([...items].map(([key, { value }]) => [key, value]));
+
+export const resetSecureStore = () => items.clear();
+
+export async function getSecureItem(key: string, _options: SecureItemOptions = {}): Promise<string | null> {
+  const item = items.get(key);
+  if (!item) return null;
+  if (item.biometric && !(await answerBiometricPrompt())) throw new Error('User canceled the authentication');
+  return item.value;
+}
+
+export async function setSecureItem(key: string, value: string, options: SecureItemOptions = {}): Promise<void> {
+  if (options.biometricPrompt !== undefined && !(await answerBiometricPrompt())) {
+    throw new Error('User canceled the authentication');
+  }
+  items.set(key, { value, biometric: options.biometricPrompt !== undefined });
+}
+
+export async function deleteSecureItem(key: string): Promise<void> {
+  items.delete(key);
+}

@@ -1,0 +1,24 @@
+// The device's key-value store for secrets. Items are readable only while the device is unlocked and never leave it.
+import { deleteItemAsync, getItemAsync, setItemAsync, WHEN_UNLOCKED_THIS_DEVICE_ONLY } from 'expo-secure-store';
+
+export interface SecureItemOptions {
+  /** Reading the item asks for the user's fingerprint or face, with this prompt. */
+  biometricPrompt?: string | undefined;
+}
+
+const settings = ({ biometricPrompt }: SecureItemOptions) => ({
+  keychainAccessible: WHEN_UNLOCKED_THIS_DEVICE_ONLY,
+  ...(biometricPrompt !== undefined && { requireAuthentication: true, authenticationPrompt: biometricPrompt }),
+});
+
+export function getSecureItem(key: string, options: SecureItemOptions = {}): Promise<string | null> {
+  return getItemAsync(key, settings(options));
+}
+
+export function setSecureItem(key: string, value: string, options: SecureItemOptions = {}): Promise<void> {
+  return setItemAsync(key, value, settings(options));
+}
+
+export function deleteSecureItem(key: string): Promise<void> {
+  return deleteItemAsync(key);
+}
