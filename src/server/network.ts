@@ -1,0 +1,81 @@
+/**
+ * Whether the phone is offline, for the whole program, and the one way to the HTTP client. Every network failure is a
+ * type error, which is how callers recognise one.
+ */
+import { useSyncExternalStore } from 'react';
+import { NetworkError, OfflineError } from '../model/errors';
+import { httpFetch } from '../platform/http';
+import { type NetworkState, onNetworkState, readNetworkState } from '../platform/network';
+
+let offline = false;
+// Two failures with the same spell belong to one stretch without a success, so the error log notes them once.
+let spell = 0;
+const subscribers = new Set<() => void>();
+const reconnectCallbacks = new Set<() => void>();
+
+const callAll = (callbacks: ReadonlySet<() => void>) => {
+  for (const callback of [...callbacks]) callback();
+};
+
+// What the platform does not know makes the phone no less online.
+function applyNetworkState({ isConnected, isInternetReachable }: NetworkState): void {
+  const next = isConnected === false || isInternetReachable === false;
+  if (next === offline) return;
+  offline = next;
+  spell += 1;
+  callAll(subscribers);
+  if (!offline) callAll(reconnectCallbacks);
+}
+
+/** Follows the platform's network state until the function it returns is called. */
+export function startNetworkWatch(): () => void {
+  const stop = onNetworkState(applyNetworkState);
+  readNetworkState().then(applyNetworkState, () => {});
+  return stop;
+}
+
+export const isOffline = (): boolean => offline;
+
+const subscribe = (callback: () => void) => {
+  subscribers.add(callback);
+  return () => {
+    subscribers.delete(callback);
+  };
+};
+
+export const useIsOffline = (): boolean => useSyncExternalStore(subscribe, isOffline, isOffline);
+
+export function assertOnline(): void {
+  if (offline) throw new OfflineError();
+}
+
+export async function serverFetch(url: string, init: RequestInit = {}): Promise<Response> {
+  try {
+    return await httpFetch(url, init);
+  } catch (error) {
+    if (error instanceof TypeError || init.signal?.aborted) throw error;
+    throw new NetworkError(error);
+  }
+}
+
+/** Told by the request layer after every successful reply. */
+export function noteRequestOk(): void {
+  spell += 1;
+}
+
+export const networkSpell = (): number => spell;
+
+/** Runs the callback each time the phone comes back online. */
+export function onReconnect(callback: () => void): () => void {
+  reconnectCallbacks.add(callback);
+  return () => {
+    reconnectCallbacks.delete(callback);
+  };
+}
+
+export function resetNetwork(): void {
+  offline = false;
+  spell = 0;
+  subscribers.clear();
+  reconnectCallbacks.clear();
+}
