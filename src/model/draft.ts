@@ -1,0 +1,187 @@
+// An interview as the phone keeps it: the stored envelope, its row, and the pin that names the questionnaire
+// definition the interview was started on.
+
+export type AnswerValue = string | number | boolean | string[] | { [member: string]: unknown } | null | undefined;
+
+/** Question name to answer. */
+export type Answers = Record<string, AnswerValue>;
+
+/** Names the exact text of a served questionnaire definition. Its members stand at the top level of an envelope. */
+export interface DefinitionPin {
+  readonly instrumentVersion: string;
+  readonly definitionSha256: string;
+  readonly definitionExtensions: readonly string[];
+}
+
+export type PinnedDefinitionCode =
+  'partial_definition_pin' | 'invalid_definition_pin' | 'current_definition_unavailable' | 'unknown_saved_definition';
+
+export class PinnedDefinitionError extends Error {
+  readonly code: PinnedDefinitionCode;
+  constructor(code: PinnedDefinitionCode) {
+    super(code);
+    this.name = 'PinnedDefinitionError';
+    this.code = code;
+  }
+}
+
+const MAX_PIN_EXTENSIONS = 16;
+const EXTENSION_NAME = /^[a-z][a-z0-9_]{0,31}$/;
+
+function checkedPin(record: Record<string, unknown>): DefinitionPin {
+  const { instrumentVersion, definitionSha256, definitionExtensions: names } = record;
+  if (typeof instrumentVersion !== 'string' || instrumentVersion.trim() === '') {
+    throw new PinnedDefinitionError('partial_definition_pin');
+  }
+  if (
+    typeof definitionSha256 !== 'string' ||
+    !/^[0-9a-f]{64}$/.test(definitionSha256) ||
+    !Array.isArray(names) ||
+    names.length > MAX_PIN_EXTENSIONS ||
+    !names.every((name): name is string => typeof name === 'string' && EXTENSION_NAME.test(name)) ||
+    new Set(names).size !== names.length
+  ) {
+    throw new PinnedDefinitionError('invalid_definition_pin');
+  }
+  return Object.freeze({
+    instrumentVersion,
+    definitionSha256,
+    definitionExtensions: Object.freeze([...names].sort()),
+  });
+}
+
+/** The pin that a record carries, or null; a partial or malformed pin is an error wherever it is read. */
+export function readDefinitionPin(value: unknown): DefinitionPin | null {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
+  const hash = Object.hasOwn(value, 'definitionSha256');
+  const extensions = Object.hasOwn(value, 'definitionExtensions');
+  if (!hash && !extensions) return null;
+  if (!hash || !extensions) throw new PinnedDefinitionError('partial_definition_pin');
+  return checkedPin(value as Record<string, unknown>);
+}
+
+/** A copy of the envelope that carries the pin; without a pin a plain copy. */
+export function withDefinitionPin<T extends object>(envelope: T, pin?: DefinitionPin | null): T {
+  if (!pin) return { ...envelope };
+  const { instrumentVersion, definitionSha256, definitionExtensions } = checkedPin({ ...pin });
+  return { ...envelope, instrumentVersion, definitionSha256, definitionExtensions: [...definitionExtensions] };
+}
+
+export type WorkflowEvent =
+  | 'interview_started'
+  | 'identity_saved'
+  | 'questionnaire_midpoint'
+  | 'review_opened'
+  | 'submit_started'
+  | 'submitted'
+  | 'coding_allocated'
+  | 'coding_opened'
+  | 'doris_processed'
+  | 'initial_saved'
+  | 'final_saved';
+
+export interface WorkflowTimelineEvent {
+  event: WorkflowEvent;
+  /** A time with its offset. */
+  at: string;
+  elapsed_ms?: number;
+}
+
+/** The form engine's draft with what the phone adds to it. Times with an offset unless said otherwise. */
+export interface DraftEnvelope {
+  schemaVersion: number;
+  formVersion: string;
+  id: string;
+  instrumentId: string;
+  instrumentVersion: string;
+  currentSection: string;
+  /** UTC */
+  createdAt: string;
+  /** UTC when the phone wrote it, as the server gave it when it came from there. */
+  updatedAt: string;
+  data: Answers;
+  startedAt?: string;
+  completedAt?: string;
+  deviceClockAt?: string;
+  locale?: string;
+  translation_version?: number;
+  workflowTimelineV1?: WorkflowTimelineEvent[];
+  codingTimelineV1?: WorkflowTimelineEvent[];
+  reopenedAtV1?: string[];
+  definitionSha256?: string;
+  definitionExtensions?: string[];
+}
+
+/** Why a draft is held back from sending. */
+export type UploadIssue =
+  | 'answers_hash_invalid'
+  | 'attachment_missing'
+  | 'demo_limit'
+  | 'case_conflict'
+  | 'standalone_refused'
+  | 'consent_refused'
+  | 'refusal_stale'
+  | 'invalid_definition_pin';
+
+/** A row of `drafts` without its envelope, completion and prefill. */
+export interface DraftRow {
+  id: string;
+  project_id: string | null;
+  site_id: string;
+  org_unit_id: string | null;
+  completed: number;
+  updated_at: string;
+  death_id: string | null;
+  unique_id: string | null;
+  client_death_id: string | null;
+  upload_issue: string | null;
+  upload_issue_unique_id: string | null;
+  server_draft_id: string | null;
+  base_updated_at: string | null;
+  draft_sync_dirty: number;
+  draft_sync_blocked: number;
+}
+
+/** The form's verdict when the interview was completed. */
+export interface DraftCompletion {
+  valid: boolean;
+  issues: { question: string; code: string; message: string }[];
+}
+
+export interface CompletedDraft {
+  id: string;
+  project_id: string | null;
+  site_id: string;
+  org_unit_id: string | null;
+  death_id: string | null;
+  client_death_id: string | null;
+  base_updated_at: string | null;
+  draft: DraftEnvelope;
+  completion: DraftCompletion | null;
+  /** The stored text, for deleting exactly what was sent. */
+  envelope: string;
+}
+
+/** What is known before an interview starts: from a case, a registration, the project or the standalone profile. */
+export interface InterviewPrefill {
+  interviewer?: { name?: string; id?: string; age?: number; sex?: string };
+  deceased?: {
+    givenNames?: string;
+    surname?: string;
+    sex?: string;
+    dateOfDeath?: string;
+    dateOfBirth?: string;
+    ageInYears?: number;
+  };
+  answers?: Answers;
+  lockedQuestionNames?: string[];
+}
+
+/** The case or queued registration that a new draft hangs on. */
+export interface DraftBinding {
+  projectId: string;
+  deathId?: string | null | undefined;
+  uniqueId?: string | null | undefined;
+  clientDeathId?: string | null | undefined;
+  prefill?: InterviewPrefill | null | undefined;
+}
