@@ -186,7 +186,7 @@ export const officeDataTexts = {
   dataBackupDone: ['Backup file shared.', 'बैकअप फ़ाइल शेयर हो गई।'],
   dataRestorePick: ['Choose the backup file', 'बैकअप फ़ाइल चुनें'],
   dataRestoreDone: ['{restored} records restored, {skipped} already here and kept.', '{restored} रिकॉर्ड वापस आए, {skipped} पहले से यहाँ थे और वैसे ही रखे गए।'],
-  dataBackupUnsentNote: ['Interviews that were not sent yet are only on this phone. A backup keeps a second copy of them.', 'जो इंटरव्यू अभी भेजे नहीं गए, वे सिर्फ़ इसी फ़ोन में हैं। बैकअप से उनकी दूसरी कॉपी बन जाती है।'],
+  dataBackupUnsentNote: ['The backup holds only work that has not reached the server yet. It can be restored into this account only.', 'बैकअप में सिर्फ़ वही काम होता है जो अभी सर्वर तक नहीं पहुँचा है। यह इसी अकाउंट में वापस लाया जा सकता है।'],
   dataRestoreWrongAccount: ['This backup belongs to a different account. Nothing was changed.', 'यह बैकअप किसी और अकाउंट का है। कुछ भी नहीं बदला गया।'],
   dataRestoreBad: ['Wrong passphrase, or the file is damaged or not a Tamsel backup. Nothing was changed.', 'पासफ़्रेज़ गलत है, या फ़ाइल खराब है या Tamsel का बैकअप नहीं है। कुछ भी नहीं बदला गया।'],
   dataRestoreUnsupported: ['This backup was made by a newer version of the app. Update the app and try again.', 'यह बैकअप ऐप के नए वर्ज़न से बना है। ऐप अपडेट करके फिर से कोशिश करें।'],
