@@ -3,10 +3,9 @@ import { transformAsync } from '@babel/core';
 import { defineConfig, type Plugin } from 'vitest/config';
 
 const { dependencies } = JSON.parse(readFileSync(new URL('package.json', import.meta.url), 'utf8'));
-// The date picker ships Flow sources, the scanner and the database worker have no form for tests; ours is read as source.
+// The date picker ships Flow sources, the database worker has no form for tests, ours is read as source.
 const notBundled = [
   '@react-native-community/datetimepicker',
-  'react-native-document-scanner-plugin',
   '@evolu/sqlite-wasm',
   '@corvelle/quellform',
   '@noble/hashes',

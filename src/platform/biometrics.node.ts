@@ -1,6 +1,7 @@
 // Scripted answers for tests.
-export type BiometricKind = 'fingerprint' | 'face' | 'iris';
-export type DeviceLockLevel = 'none' | 'screenLock' | 'weak' | 'strong';
+import type { BiometricKind, DeviceLockLevel } from './types';
+
+export type { BiometricKind, DeviceLockLevel } from './types';
 
 /** What the device of the test has, and whether its user passes the next prompts. */
 export const deviceLock: { level: DeviceLockLevel; kinds: BiometricKind[]; passes: boolean } = {

@@ -6,10 +6,9 @@ import {
   SecurityLevel,
   supportedAuthenticationTypesAsync,
 } from 'expo-local-authentication';
+import type { BiometricKind, DeviceLockLevel } from './types';
 
-export type BiometricKind = 'fingerprint' | 'face' | 'iris';
-/** What is set up on the device: nothing, a screen lock only, or weak or strong biometrics as well. */
-export type DeviceLockLevel = 'none' | 'screenLock' | 'weak' | 'strong';
+export type { BiometricKind, DeviceLockLevel } from './types';
 
 export async function deviceLockLevel(): Promise<DeviceLockLevel> {
   switch (await getEnrolledLevelAsync()) {

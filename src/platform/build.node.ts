@@ -1,11 +1,6 @@
-export type PlatformName = 'android' | 'ios' | 'web';
+import type { DeviceModel, PlatformName } from './types';
 
-export interface DeviceModel {
-  name?: string | undefined;
-  brand?: string | undefined;
-  model?: string | undefined;
-  release?: string | undefined;
-}
+export type { DeviceModel, PlatformName } from './types';
 
 const start = () => ({
   platform: 'android' as PlatformName,

@@ -2,15 +2,9 @@
 
 import { standInModules } from './preview/nativeModules';
 import { phoneSettings } from './preview/phone';
+import type { DeviceModel, PlatformName } from './types';
 
-export type PlatformName = 'android' | 'ios' | 'web';
-
-export interface DeviceModel {
-  name?: string | undefined;
-  brand?: string | undefined;
-  model?: string | undefined;
-  release?: string | undefined;
-}
+export type { DeviceModel, PlatformName } from './types';
 
 const orvo = () => phoneSettings().variant === 'orvo';
 

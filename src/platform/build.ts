@@ -3,16 +3,9 @@ import Constants from 'expo-constants';
 import { getLocales } from 'expo-localization';
 import { requireOptionalNativeModule } from 'expo-modules-core';
 import { Dimensions, Platform } from 'react-native';
+import type { DeviceModel, PlatformName } from './types';
 
-export type PlatformName = 'android' | 'ios' | 'web';
-
-export interface DeviceModel {
-  name?: string | undefined;
-  brand?: string | undefined;
-  model?: string | undefined;
-  /** The operating system's release text, for instance "14". */
-  release?: string | undefined;
-}
+export type { DeviceModel, PlatformName } from './types';
 
 export const platformName = (): PlatformName =>
   Platform.OS === 'ios' ? 'ios' : Platform.OS === 'web' ? 'web' : 'android';

@@ -4,10 +4,11 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import Database from 'better-sqlite3-multiple-ciphers';
-import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import type { SqlValue } from '../model/storeHandle';
 import { copyIntoAttached } from './sqliteCopy';
+import type { DatabaseConnection } from './types';
 
-export type DatabaseConnection = StoreHandle;
+export type { DatabaseConnection } from './types';
 
 const folder = mkdtempSync(join(tmpdir(), 'tamsel-databases-'));
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }));

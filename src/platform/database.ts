@@ -1,9 +1,9 @@
 // Encrypted SQLite files, one connection per open. A connection is not readable before `PRAGMA key` has been given.
 import { File } from 'expo-file-system';
 import { defaultDatabaseDirectory, deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite';
-import type { StoreHandle } from '../model/storeHandle';
+import type { DatabaseConnection } from './types';
 
-export type DatabaseConnection = StoreHandle;
+export type { DatabaseConnection } from './types';
 
 const connections = new WeakMap<DatabaseConnection, SQLiteDatabase>();
 

@@ -1,8 +1,6 @@
-export interface AlertButton {
-  text: string;
-  style?: 'default' | 'cancel' | 'destructive' | undefined;
-  onPress?: (() => void) | undefined;
-}
+import type { AlertButton } from './types';
+
+export type { AlertButton } from './types';
 
 /** What the app of the test asked the phone to show, oldest first. */
 export const shown: (

@@ -3,12 +3,9 @@ import { File } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
 import { shareAsync } from 'expo-sharing';
 import { Alert, Linking, Platform, Share } from 'react-native';
+import type { AlertButton } from './types';
 
-export interface AlertButton {
-  text: string;
-  style?: 'default' | 'cancel' | 'destructive' | undefined;
-  onPress?: (() => void) | undefined;
-}
+export type { AlertButton } from './types';
 
 export function showAlert(title: string, message?: string, buttons?: AlertButton[], cancelable = true): void {
   Alert.alert(

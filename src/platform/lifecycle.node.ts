@@ -1,4 +1,6 @@
-export type Lifecycle = 'active' | 'inactive' | 'background';
+import type { Lifecycle } from './types';
+
+export type { Lifecycle } from './types';
 
 let current: Lifecycle = 'active';
 const listeners = new Set<(state: Lifecycle) => void>();

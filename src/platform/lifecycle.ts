@@ -1,7 +1,8 @@
 // Whether the app is in front of its user.
 import { AppState } from 'react-native';
+import type { Lifecycle } from './types';
 
-export type Lifecycle = 'active' | 'inactive' | 'background';
+export type { Lifecycle } from './types';
 
 const known = (state: string | null | undefined): Lifecycle =>
   state === 'background' || state === 'inactive' ? state : 'active';

@@ -1,4 +1,6 @@
-export type Lifecycle = 'active' | 'inactive' | 'background';
+import type { Lifecycle } from './types';
+
+export type { Lifecycle } from './types';
 
 export const lifecycle = (): Lifecycle => (document.visibilityState === 'hidden' ? 'background' : 'active');
 

@@ -1,7 +1,6 @@
-export interface NetworkState {
-  isConnected?: boolean | undefined;
-  isInternetReachable?: boolean | undefined;
-}
+import type { NetworkState } from './types';
+
+export type { NetworkState } from './types';
 
 let current: NetworkState = { isConnected: true, isInternetReachable: true };
 const listeners = new Set<(state: NetworkState) => void>();

@@ -1,9 +1,7 @@
 import { onPhone, phoneNetwork } from './preview/phone';
+import type { NetworkState } from './types';
 
-export interface NetworkState {
-  isConnected?: boolean | undefined;
-  isInternetReachable?: boolean | undefined;
-}
+export type { NetworkState } from './types';
 
 export const readNetworkState = async (): Promise<NetworkState> => ({ isConnected: phoneNetwork() === 'online' });
 

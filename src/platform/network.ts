@@ -1,9 +1,7 @@
 import { addNetworkStateListener, getNetworkStateAsync } from 'expo-network';
+import type { NetworkState } from './types';
 
-export interface NetworkState {
-  isConnected?: boolean | undefined;
-  isInternetReachable?: boolean | undefined;
-}
+export type { NetworkState } from './types';
 
 export const readNetworkState = (): Promise<NetworkState> => getNetworkStateAsync();
 

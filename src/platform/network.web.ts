@@ -1,7 +1,6 @@
-export interface NetworkState {
-  isConnected?: boolean | undefined;
-  isInternetReachable?: boolean | undefined;
-}
+import type { NetworkState } from './types';
+
+export type { NetworkState } from './types';
 
 export const readNetworkState = async (): Promise<NetworkState> => ({ isConnected: navigator.onLine });
 

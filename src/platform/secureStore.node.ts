@@ -1,9 +1,8 @@
 // A map, for tests. Biometric items ask `biometrics.node`.
 import { answerBiometricPrompt } from './biometrics.node';
+import type { SecureItemOptions } from './types';
 
-export interface SecureItemOptions {
-  biometricPrompt?: string | undefined;
-}
+export type { SecureItemOptions } from './types';
 
 const items = new Map<string, { value: string; biometric: boolean }>();
 

@@ -1,10 +1,8 @@
 // The device's key-value store for secrets. Items are readable only while the device is unlocked and never leave it.
 import { deleteItemAsync, getItemAsync, setItemAsync, WHEN_UNLOCKED_THIS_DEVICE_ONLY } from 'expo-secure-store';
+import type { SecureItemOptions } from './types';
 
-export interface SecureItemOptions {
-  /** Reading the item asks for the user's fingerprint or face, with this prompt. */
-  biometricPrompt?: string | undefined;
-}
+export type { SecureItemOptions } from './types';
 
 const settings = ({ biometricPrompt }: SecureItemOptions) => ({
   keychainAccessible: WHEN_UNLOCKED_THIS_DEVICE_ONLY,

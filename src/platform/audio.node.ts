@@ -1,0 +1,45 @@
+// A recorder that writes the bytes a test gives it.
+import { cacheFolder, writeFile } from './files.node';
+import { askTestPermission, permissions } from './testPermission';
+import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
+
+export type { AudioPlayer, AudioRecorder, PlayerStatus, RecorderSettings } from './types';
+
+export const microphone = { hears: new Uint8Array([1, 2, 3]) as Uint8Array | null, recording: false, mode: false };
+let made = 0;
+
+export const microphonePermission = async (): Promise<Permission> => permissions.now.microphone;
+export const askForMicrophone = (): Promise<Permission> => askTestPermission('microphone');
+export async function setRecordingMode(allowsRecording: boolean): Promise<void> {
+  microphone.mode = allowsRecording;
+}
+
+export function createRecorder(_settings: RecorderSettings): AudioRecorder {
+  return {
+    async start() {
+      microphone.recording = true;
+    },
+    pause() {
+      microphone.recording = false;
+    },
+    resume() {
+      microphone.recording = true;
+    },
+    async stop() {
+      microphone.recording = false;
+      if (!microphone.hears) return null;
+      const uri = `${cacheFolder()}Audio/${++made}.m4a`;
+      await writeFile(uri, microphone.hears);
+      return uri;
+    },
+    release() {},
+  };
+}
+
+export const createPlayer = (_uri: string): AudioPlayer => ({
+  play() {},
+  pause() {},
+  seekTo() {},
+  onStatus: () => () => {},
+  release() {},
+});

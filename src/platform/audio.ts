@@ -1,0 +1,68 @@
+// Recording and playing sound.
+import {
+  AudioModule,
+  createAudioPlayer,
+  getRecordingPermissionsAsync,
+  RecordingPresets,
+  requestRecordingPermissionsAsync,
+  setAudioModeAsync,
+} from 'expo-audio';
+import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
+
+export type { AudioPlayer, AudioRecorder, PlayerStatus, RecorderSettings } from './types';
+
+export const microphonePermission = (): Promise<Permission> => getRecordingPermissionsAsync();
+export const askForMicrophone = (): Promise<Permission> => requestRecordingPermissionsAsync();
+
+export const setRecordingMode = (allowsRecording: boolean): Promise<void> =>
+  setAudioModeAsync({ allowsRecording, playsInSilentMode: true });
+
+/** Records MPEG-4 audio. */
+export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettings): AudioRecorder {
+  const { android, ios, ...preset } = RecordingPresets.HIGH_QUALITY as NonNullable<
+    typeof RecordingPresets.HIGH_QUALITY
+  >;
+  const recorder = new AudioModule.AudioRecorder({
+    ...preset,
+    ...android,
+    ...ios,
+    sampleRate,
+    numberOfChannels: channels,
+    bitRate,
+  });
+  return {
+    async start() {
+      await recorder.prepareToRecordAsync();
+      recorder.record();
+    },
+    pause: () => recorder.pause(),
+    resume: () => recorder.record(),
+    async stop() {
+      await recorder.stop();
+      return recorder.uri;
+    },
+    release: () => recorder.release(),
+  };
+}
+
+export function createPlayer(uri: string): AudioPlayer {
+  const player = createAudioPlayer({ uri });
+  return {
+    play: () => player.play(),
+    pause: () => player.pause(),
+    seekTo: (seconds) => void player.seekTo(seconds),
+    onStatus(listener) {
+      const subscription = player.addListener('playbackStatusUpdate', (status) =>
+        listener({
+          playing: status.playing,
+          position: status.currentTime,
+          duration: status.duration || 0,
+          finished: status.didJustFinish,
+          failed: status.playbackState === 'failed' || status.playbackState === 'error',
+        }),
+      );
+      return () => subscription.remove();
+    },
+    release: () => player.remove(),
+  };
+}

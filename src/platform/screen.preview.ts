@@ -1,0 +1,20 @@
+import { onPhone, phoneSettings } from './preview/phone';
+
+/** Shown on the page as an attribute, so that the panel and the journeys can tell. */
+const mark = (name: string, on: boolean) => document.documentElement.toggleAttribute(`data-${name}`, on);
+
+export const blockScreenCapture = async (): Promise<void> => void mark('capture-blocked', true);
+export const allowScreenCapture = async (): Promise<void> => void mark('capture-blocked', false);
+export const lockPortrait = async (): Promise<void> => void mark('portrait', true);
+export const keepSplash = async (): Promise<void> => void mark('splash', true);
+export const hideSplash = async (): Promise<void> => void mark('splash', false);
+
+export const highTextContrast = async (): Promise<boolean> => phoneSettings().highContrast;
+export function onHighTextContrast(listener: (enabled: boolean) => void): () => void {
+  let last = phoneSettings().highContrast;
+  return onPhone(({ highContrast }) => {
+    if (highContrast === last) return;
+    last = highContrast;
+    listener(highContrast);
+  });
+}

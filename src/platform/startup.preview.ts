@@ -1,0 +1,47 @@
+// Plays the phone before the app asks for it: its clock, its files, its switches.
+import { runBackgroundTasks } from './backgroundTask.preview';
+import { pressBack } from './input.preview';
+import { previewBase } from './preview/base';
+import { held, phoneLifecycle, phoneSettings, setPhone, setPhoneLifecycle, showCode } from './preview/phone';
+
+const TrueDate = Date;
+const phoneNow = () => TrueDate.now() + phoneSettings().clockOffset;
+
+globalThis.Date = new Proxy(TrueDate, {
+  construct: (target, args, newTarget) => Reflect.construct(target, args.length === 0 ? [phoneNow()] : args, newTarget),
+  apply: () => new TrueDate(phoneNow()).toString(),
+  get: (target, name) => (name === 'now' ? phoneNow : Reflect.get(target, name)),
+});
+
+function back(): void {
+  if (!pressBack()) history.back();
+}
+
+const phone = {
+  settings: phoneSettings,
+  set: setPhone,
+  lifecycle: phoneLifecycle,
+  background: () => setPhoneLifecycle('background'),
+  foreground: () => setPhoneLifecycle('active'),
+  /** The system ends the app; it starts again from its first screen. */
+  restart: () => location.assign(`${previewBase}/app/`),
+  back,
+  /** What lies before the lens, sounds at the microphone or is stored on the phone; null for the built-in one. */
+  hold: (change: Partial<typeof held>) => void Object.assign(held, change),
+  scan: showCode,
+  runBackgroundTasks,
+};
+
+export type PreviewPhone = typeof phone;
+
+declare global {
+  interface Window {
+    phone: PreviewPhone;
+  }
+}
+
+window.phone = phone;
+window.addEventListener('keydown', (event) => {
+  if (event.key === 'Escape' && !event.defaultPrevented) back();
+});
+void navigator.serviceWorker?.register(`${previewBase}/app/files-worker.js`);

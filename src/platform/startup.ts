@@ -1,0 +1,2 @@
+// The phone needs nothing before the app starts.
+export {};
