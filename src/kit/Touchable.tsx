@@ -1,0 +1,62 @@
+/** What every pressable control of the kits is made of: a touch area that also shows keyboard focus in the browser. */
+import { type Ref, useState } from 'react';
+import { type AccessibilityState, type HostInstance, Pressable, type PressableProps } from 'react-native';
+import { inLanguage, stateProps } from './accessibility';
+import { pressWithSpace, showsFocus } from './keyboardFocus';
+import { useTheme } from './theme';
+
+export type TouchableProps = Omit<PressableProps, 'ref' | 'role' | 'onPress' | 'accessibilityState'> & {
+  onPress?: (() => void) | undefined;
+  accessibilityState?: AccessibilityState | undefined;
+  /** Tag of the language in which the control is to be read out. */
+  language?: string | undefined;
+  /** The id of a text that the browser reads out after the label. */
+  describedBy?: string | undefined;
+  ref?: Ref<HostInstance> | undefined;
+};
+
+const RING_DISTANCE = 2;
+
+export function Touchable({
+  style,
+  onPress,
+  onFocus,
+  onBlur,
+  accessibilityRole = 'button',
+  accessibilityState = {},
+  language,
+  describedBy,
+  disabled = false,
+  ...rest
+}: TouchableProps) {
+  const { ui, focusWidth } = useTheme();
+  const [focused, setFocused] = useState(false);
+  const ring = focused && {
+    outlineColor: ui.ring,
+    outlineStyle: 'solid' as const,
+    outlineWidth: focusWidth,
+    outlineOffset: RING_DISTANCE,
+  };
+  const press = () => onPress?.();
+  return (
+    <Pressable
+      {...rest}
+      {...stateProps(accessibilityRole, accessibilityState)}
+      {...inLanguage(language)}
+      {...(describedBy !== undefined && { 'aria-describedby': describedBy })}
+      {...(!disabled && accessibilityRole !== 'button' && pressWithSpace(press))}
+      accessibilityRole={accessibilityRole}
+      disabled={disabled ?? false}
+      onPress={press}
+      onFocus={(event) => {
+        setFocused(showsFocus(event));
+        onFocus?.(event);
+      }}
+      onBlur={(event) => {
+        setFocused(false);
+        onBlur?.(event);
+      }}
+      style={(state) => [typeof style === 'function' ? style(state) : style, ring]}
+    />
+  );
+}
