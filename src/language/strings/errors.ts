@@ -32,7 +32,7 @@ export const errorTexts = {
   errPhone: ['Enter a 10-digit phone number, for example 987 654 3210', '10 अंक का फ़ोन नंबर डालें, जैसे 987 654 3210'],
   errVisitDate: ['Enter a date from today up to a year ahead.', 'आज से एक साल आगे तक की तारीख डालें।'],
   errBirthPrecision: ['Choose one birth-date format.', 'जन्म की तारीख लिखने का एक ही तरीका चुनें।'],
-  errBirthOrAge: ['Enter the date of birth, or choose Date of birth unknown and enter an estimated age.', 'जन्म की तारीख डालें, या "जन्म की तारीख पता नहीं" चुनकर अंदाज़ से उम्र डालें।'],
+  errBirthOrAge: ['Enter the date of birth, or choose Date of birth unknown and enter an estimated age.', 'जन्म की तारीख डालें, या "पता नहीं" चुनें और अंदाज़ से उम्र डालें।'],
   errNotInTrainingSet: ['This case is not in your training set.', 'यह केस आपकी ट्रेनिंग के केसों में नहीं है।'],
   errRoleNotInSessionType: ['That role is not allowed in this session type.', 'इस तरह के सत्र में यह भूमिका नहीं चलती।'],
   errCorpusMissing: ['The training case list is not ready yet. Ask your trainer.', 'ट्रेनिंग के केसों की सूची अभी तैयार नहीं है। अपने ट्रेनर से पूछें।'],
