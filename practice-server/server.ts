@@ -1,0 +1,130 @@
+import type { AddressInfo } from 'node:net';
+import { Hono } from 'hono';
+import { addAuth } from './auth';
+import { WrongRequest } from './checks';
+import { addMe } from './me';
+import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
+import { type Practice, Refused } from './practice';
+import { seed } from './seed';
+import { emptyState, type PracticeState, readState, writeState } from './state';
+
+// The practice server: it speaks the project server's protocol to the phone and the browser, with made-up people only.
+
+export interface PracticeOptions {
+  now?: () => number;
+  /** How many deaths there are from the start. */
+  deaths?: number;
+  /** Keeps everything in this file from one start to the next. */
+  stateFile?: string;
+  log?: (line: string) => void;
+  staticDirs?: { phone?: string; app?: string };
+}
+
+export interface PracticeServer {
+  /** Answers in the same process. A dropped connection is the TypeError that a phone without network gets. */
+  fetch(request: Request): Promise<Response>;
+  listen(port?: number): Promise<{ origin: string; port: number; close(): Promise<void> }>;
+  readonly state: PracticeState;
+  misbehave(rule: Misbehaviour): void;
+  reset(deaths?: number): void;
+}
+
+const DEATHS = 40;
+
+export function createPracticeServer(options: PracticeOptions = {}): PracticeServer {
+  const { now = Date.now, stateFile, log = () => {} } = options;
+  const misbehaviour = createMisbehaviour(now);
+  let last = 0;
+  const practice: Practice = {
+    state: emptyState(),
+    now,
+    stamp() {
+      last = Math.max(now(), last + 1);
+      return new Date(last).toISOString();
+    },
+    log,
+  };
+  const reset = (deaths = options.deaths ?? DEATHS) => {
+    practice.state = emptyState();
+    misbehaviour.clear();
+    seed(practice, deaths);
+  };
+  const stored = stateFile ? readState(stateFile) : null;
+  if (stored) practice.state = stored;
+  else reset();
+
+  const app = new Hono();
+  app.use(async (c, next) => {
+    await next();
+    c.header('Cross-Origin-Opener-Policy', 'same-origin');
+    c.header('Cross-Origin-Embedder-Policy', 'require-corp');
+    c.header('Cross-Origin-Resource-Policy', 'same-origin');
+    if (stateFile && !['GET', 'HEAD'].includes(c.req.method)) writeState(stateFile, practice.state);
+  });
+  app.onError((error, c) => {
+    const request = `${c.req.method} ${c.req.path}`;
+    if (error instanceof Refused) return c.json(error.body, error.status);
+    if (error instanceof WrongRequest) {
+      log(`${request}: ${error.message}`);
+      return c.json({ code: 'invalid_request', error: error.message }, 400);
+    }
+    log(`${request} failed: ${error.stack}`);
+    return c.json({ code: 'server_error' }, 500);
+  });
+  app.notFound((c) => {
+    log(`${c.req.method} ${c.req.path}: there is no such path`);
+    return c.json({ code: 'not_found' }, 404);
+  });
+  for (const add of [addAuth, addMe]) add(app, practice);
+
+  const answer = (request: Request) => misbehaviour.answer(request, async () => app.fetch(request));
+
+  return {
+    async fetch(request) {
+      try {
+        return await answer(request);
+      } catch (error) {
+        throw error instanceof Dropped ? new TypeError('fetch failed') : error;
+      }
+    },
+
+    async listen(port = 0) {
+      const { createServer } = await import('node:http');
+      const { getRequestListener } = await import('@hono/node-server');
+      const { RESPONSE_ALREADY_SENT } = await import('@hono/node-server/utils/response');
+      const listener = getRequestListener(
+        async (request, { incoming }) => {
+          try {
+            return await answer(request);
+          } catch (error) {
+            if (!(error instanceof Dropped)) throw error;
+            incoming.destroy();
+            return RESPONSE_ALREADY_SENT;
+          }
+        },
+        { overrideGlobalObjects: false },
+      );
+      const server = createServer(listener);
+      // Only this machine may use it: its passwords are known to everybody.
+      await new Promise<void>((resolve, reject) => {
+        server.once('error', reject).listen(port, '127.0.0.1', resolve);
+      });
+      const taken = (server.address() as AddressInfo).port;
+      return {
+        origin: `http://localhost:${taken}`,
+        port: taken,
+        close: () =>
+          new Promise((resolve, reject) => {
+            server.close((error) => (error ? reject(error) : resolve()));
+            server.closeAllConnections();
+          }),
+      };
+    },
+
+    get state() {
+      return practice.state;
+    },
+    misbehave: misbehaviour.add,
+    reset,
+  };
+}
