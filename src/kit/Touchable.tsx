@@ -2,7 +2,6 @@
 import { type Ref, useState } from 'react';
 import { type AccessibilityState, type HostInstance, Pressable, type PressableProps } from 'react-native';
 import { inLanguage, stateProps } from './accessibility';
-import { pressWithSpace, showsFocus } from './keyboardFocus';
 import { useTheme } from './theme';
 
 export type TouchableProps = Omit<PressableProps, 'ref' | 'role' | 'onPress' | 'accessibilityState'> & {
@@ -12,8 +11,24 @@ export type TouchableProps = Omit<PressableProps, 'ref' | 'role' | 'onPress' | '
   language?: string | undefined;
   /** The id of a text that the browser reads out after the label. */
   describedBy?: string | undefined;
+  /** Shows the focus on the phone too, where the system otherwise marks it. */
+  ringOnPhone?: boolean | undefined;
   ref?: Ref<HostInstance> | undefined;
 };
+
+/** The browser's element behind an event; on the phone there is none. */
+function browserElement({ target }: { target?: unknown }): Element | null {
+  return typeof (target as Partial<Element> | null)?.matches === 'function' ? (target as Element) : null;
+}
+
+/** A browser presses buttons with the space bar by itself, but not our checkboxes, radios and menu items. */
+const pressWithSpace = (press: () => void): object => ({
+  onKeyDown: (event: { key?: string; target?: unknown; preventDefault: () => void }) => {
+    if (event.key !== ' ' || !browserElement(event)) return;
+    event.preventDefault();
+    press();
+  },
+});
 
 const RING_DISTANCE = 2;
 
@@ -26,6 +41,7 @@ export function Touchable({
   accessibilityState = {},
   language,
   describedBy,
+  ringOnPhone = false,
   disabled = false,
   ...rest
 }: TouchableProps) {
@@ -49,7 +65,8 @@ export function Touchable({
       disabled={disabled ?? false}
       onPress={press}
       onFocus={(event) => {
-        setFocused(showsFocus(event));
+        // A click focuses too, but needs no outline.
+        setFocused(browserElement(event)?.matches(':focus-visible') ?? ringOnPhone);
         onFocus?.(event);
       }}
       onBlur={(event) => {

@@ -1,0 +1,76 @@
+import type { ReactNode } from 'react';
+import { Modal, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { t } from '../language/i18n';
+import { heading } from './accessibility';
+import { Button } from './phoneControls';
+import { radius, spacing, useTheme } from './theme';
+
+export interface ConfirmDialogProps {
+  title: string;
+  message?: string | undefined;
+  confirmLabel: string;
+  /** Null: no such button. */
+  cancelLabel?: string | null | undefined;
+  destructive?: boolean | undefined;
+  confirmDisabled?: boolean | undefined;
+  /** Stands under the message, such as a field for a typed confirmation. */
+  children?: ReactNode;
+  onConfirm: () => void;
+  onCancel: () => void;
+}
+
+/** Asks before a step that matters. It stays until its caller takes it away. */
+export function ConfirmDialog({
+  title,
+  message,
+  confirmLabel,
+  cancelLabel = t('cancel'),
+  destructive = false,
+  confirmDisabled = false,
+  children,
+  onConfirm,
+  onCancel,
+}: ConfirmDialogProps) {
+  const { ui, colors, typography, highContrast } = useTheme();
+  return (
+    <Modal transparent animationType="fade" onRequestClose={onCancel} accessibilityLabel={title}>
+      <View style={[sheet.backdrop, { backgroundColor: ui.scrim }]}>
+        <View
+          accessibilityViewIsModal
+          accessibilityRole="alert"
+          accessibilityLabel={title}
+          style={[
+            sheet.panel,
+            { backgroundColor: colors.surface },
+            highContrast && { borderWidth: 1, borderColor: colors.border },
+          ]}
+        >
+          <ScrollView style={sheet.scroll} contentContainerStyle={sheet.content} keyboardShouldPersistTaps="handled">
+            <Text {...heading(2)} style={[typography.headline, { color: colors.text }]}>
+              {title}
+            </Text>
+            {message ? <Text style={[typography.subhead, { color: colors.textMuted }]}>{message}</Text> : null}
+            {children}
+          </ScrollView>
+          <View style={sheet.actions}>
+            {cancelLabel !== null && <Button kind="secondary" label={cancelLabel} onPress={onCancel} />}
+            <Button
+              kind={destructive ? 'danger' : 'primary'}
+              label={confirmLabel}
+              disabled={confirmDisabled}
+              onPress={onConfirm}
+            />
+          </View>
+        </View>
+      </View>
+    </Modal>
+  );
+}
+
+const sheet = StyleSheet.create({
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
+  panel: { width: '100%', maxWidth: 420, maxHeight: '100%', borderRadius: radius.lg, padding: 16, gap: 12 },
+  scroll: { flexGrow: 0, flexShrink: 1 },
+  content: { gap: 12 },
+  actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
+});
