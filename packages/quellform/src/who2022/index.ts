@@ -1,0 +1,7 @@
+/** The built-in WHO 2022 questionnaire. */
+export {
+  createWhoVa2022Instrument,
+  NARRATIVE_VOICE_HINT,
+  PLACE_ADDRESS_HINTS,
+  whoVa2022Instrument,
+} from './instrument';
