@@ -1,5 +1,6 @@
 // Plays the phone before the app asks for it: its clock, its files, its switches.
 import { runBackgroundTasks } from './backgroundTask.preview';
+import * as database from './database.preview';
 import { pressBack } from './input.preview';
 import { previewBase } from './preview/base';
 import { held, phoneLifecycle, phoneSettings, setPhone, setPhoneLifecycle, showCode } from './preview/phone';
@@ -30,6 +31,8 @@ const phone = {
   hold: (change: Partial<typeof held>) => void Object.assign(held, change),
   scan: showCode,
   runBackgroundTasks,
+  /** The phone's databases, for journeys that look at them from outside the app. */
+  database,
 };
 
 export type PreviewPhone = typeof phone;

@@ -1,0 +1,74 @@
+import type { ExpoConfig } from 'expo/config';
+import { version } from './package.json';
+
+// The same sources build the phone app, the browser front end (/app) and the phone preview (/phone/app).
+const preview = Boolean(process.env.EXPO_PUBLIC_PHONE_PREVIEW);
+
+const CAMERA_REASON =
+  'Scan your enrolment QR code and photograph the written narrative and documents for an interview.';
+const MICROPHONE_REASON = "Record the respondent's account of the death for the interview.";
+const APPLICATION_ID = 'com.halvorne.vuzarivuvided';
+
+const config: ExpoConfig = {
+  name: 'Tamsel',
+  slug: 'tamsel-collect',
+  version,
+  orientation: 'default',
+  platforms: ['android', 'ios', 'web'],
+  scheme: 'vuzarivuvided',
+  icon: './assets/icon.png',
+  userInterfaceStyle: 'automatic',
+  android: {
+    package: APPLICATION_ID,
+    versionCode: 1,
+    permissions: ['CAMERA', 'RECORD_AUDIO', 'ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'],
+    blockedPermissions: ['android.permission.SYSTEM_ALERT_WINDOW'],
+    allowBackup: false,
+    adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: '#FFFFFF' },
+  },
+  ios: {
+    bundleIdentifier: APPLICATION_ID,
+    infoPlist: { NSFaceIDUsageDescription: 'Tamsel uses Face ID to unlock your encrypted interview data.' },
+    config: { usesNonExemptEncryption: false },
+  },
+  web: { bundler: 'metro', output: 'single', favicon: './assets/icon.png' },
+  plugins: [
+    [
+      'expo-splash-screen',
+      {
+        image: './assets/icon.png',
+        imageWidth: 200,
+        resizeMode: 'contain',
+        backgroundColor: '#e8edf0',
+        dark: { backgroundColor: '#0f1418' },
+      },
+    ],
+    'expo-router',
+    'expo-localization',
+    'expo-secure-store',
+    'expo-local-authentication',
+    ['expo-sqlite', { useSQLCipher: true }],
+    ['expo-camera', { cameraPermission: CAMERA_REASON, recordAudioAndroid: false }],
+    [
+      'expo-audio',
+      {
+        microphonePermission: MICROPHONE_REASON,
+        recordAudioAndroid: true,
+        enableBackgroundPlayback: false,
+        enableBackgroundRecording: false,
+      },
+    ],
+    [
+      'expo-image-picker',
+      {
+        photosPermission: 'Tamsel attaches photos you choose to a verbal autopsy interview.',
+        cameraPermission: CAMERA_REASON,
+        microphonePermission: MICROPHONE_REASON,
+      },
+    ],
+    ['expo-location', { locationWhenInUsePermission: 'Record where the household is, so that it can be found again.' }],
+  ],
+  experiments: { baseUrl: preview ? '/phone/app' : '/app' },
+};
+
+export default config;

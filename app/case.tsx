@@ -1,0 +1,1 @@
+export { Case as default } from '../src/screens';

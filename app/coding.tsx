@@ -1,0 +1,1 @@
+export { Coding as default } from '../src/screens';

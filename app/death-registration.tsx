@@ -1,0 +1,6 @@
+import { DeathRegistrationScreen } from '../src/browserScreens';
+import { BrowserOnly } from '../src/routeViews';
+
+export default function DeathRegistrationRoute() {
+  return <BrowserOnly Screen={DeathRegistrationScreen} />;
+}

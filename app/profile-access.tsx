@@ -1,0 +1,1 @@
+export { ProfileAccess as default } from '../src/screens';

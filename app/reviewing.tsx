@@ -1,0 +1,1 @@
+export { Reviewing as default } from '../src/screens';

@@ -1,0 +1,1 @@
+export { Revision as default } from '../src/screens';

@@ -1,0 +1,1 @@
+export { StandaloneSetup as default } from '../src/screens';

@@ -1,0 +1,1 @@
+export { Standalone as default } from '../src/screens';

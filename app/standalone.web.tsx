@@ -1,0 +1,5 @@
+import { Redirect } from 'expo-router';
+
+export default function StandaloneRoute() {
+  return <Redirect href="/" />;
+}

@@ -1,0 +1,1 @@
+export { Supervision as default } from '../src/screens';

@@ -1,0 +1,1 @@
+export { SupervisorRevision as default } from '../src/screens';

@@ -1,0 +1,1 @@
+export { TrainingCoding as default } from '../../../src/screens';

@@ -1,0 +1,6 @@
+import { TrainingCaseScreen } from '../../../src/browserScreens';
+import { BrowserOnly } from '../../../src/routeViews';
+
+export default function TrainingInterviewCaseRoute() {
+  return <BrowserOnly Screen={TrainingCaseScreen} />;
+}

@@ -1,0 +1,6 @@
+import { TrainingReviewScreen } from '../../src/browserScreens';
+import { BrowserOnly } from '../../src/routeViews';
+
+export default function TrainingReviewRoute() {
+  return <BrowserOnly Screen={TrainingReviewScreen} />;
+}

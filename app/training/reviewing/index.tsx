@@ -1,0 +1,6 @@
+import { TrainingReviewingScreen } from '../../../src/browserScreens';
+import { BrowserOnly } from '../../../src/routeViews';
+
+export default function TrainingReviewingRoute() {
+  return <BrowserOnly Screen={TrainingReviewingScreen} />;
+}

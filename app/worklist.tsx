@@ -1,0 +1,1 @@
+export { Worklist as default } from '../src/screens';

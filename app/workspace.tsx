@@ -1,0 +1,18 @@
+import { useLocalSearchParams } from 'expo-router';
+import { WorkspaceScreen } from '../src/browserScreens';
+import { RedirectWithParams } from '../src/routeViews';
+import {
+  hasLegacyTrainingParam,
+  TRAINING_CODING_CASE_ROUTE,
+  TRAINING_REVIEWING_CASE_ROUTE,
+} from '../src/server/training';
+
+export default function WorkspaceRoute() {
+  const params = useLocalSearchParams();
+  const mode = Array.isArray(params.mode) ? params.mode[0] : params.mode;
+  if (hasLegacyTrainingParam(params.training)) {
+    const pathname = mode === 'reviewing' ? TRAINING_REVIEWING_CASE_ROUTE : TRAINING_CODING_CASE_ROUTE;
+    return <RedirectWithParams pathname={pathname} />;
+  }
+  return <WorkspaceScreen />;
+}

@@ -1,0 +1,43 @@
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { defineConfig } from '@playwright/test';
+
+const onPath = (name: string) =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .map((folder) => join(folder, name))
+    .find((file) => existsSync(file));
+const chromium = process.env.CHROMIUM_PATH ?? onPath('chromium-headless-shell') ?? onPath('chromium');
+if (!chromium) throw new Error('The journeys need Chromium: install the package "chromium" (and "fonts-lohit-deva").');
+
+const PORT = Number(process.env.E2E_PORT ?? 4101);
+
+export default defineConfig({
+  testDir: 'e2e',
+  testMatch: '**/*.e2e.ts',
+  outputDir: 'tmp/e2e',
+  fullyParallel: true,
+  workers: 3,
+  timeout: 60_000,
+  reporter: [['line'], ['json', { outputFile: 'tmp/e2e-report.json' }]],
+  use: {
+    baseURL: `http://localhost:${PORT}`,
+    launchOptions: { executablePath: chromium },
+    screenshot: 'only-on-failure',
+    trace: 'retain-on-failure',
+  },
+  webServer: {
+    command: 'tsx practice-server/main.ts',
+    env: { PORT: String(PORT) },
+    url: `http://localhost:${PORT}/phone/app/`,
+    reuseExistingServer: false,
+  },
+  projects: [
+    {
+      name: 'phone',
+      testMatch: 'phone/**/*.e2e.ts',
+      use: { viewport: { width: 411, height: 891 }, isMobile: true, hasTouch: true, deviceScaleFactor: 2 },
+    },
+    { name: 'browser', testMatch: 'browser/**/*.e2e.ts', use: { viewport: { width: 1280, height: 800 } } },
+  ],
+});

@@ -1,0 +1,81 @@
+// `npm test`: everything that has to hold. Each check and each test counts; the last line adds them up.
+import { spawn } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
+
+const QUICK = process.argv.includes('--quick');
+let passed = 0;
+let failed = 0;
+
+function run(command, args, env = {}) {
+  return new Promise((resolve) => {
+    const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+    let output = '';
+    child.stdout.on('data', (data) => (output += data));
+    child.stderr.on('data', (data) => (output += data));
+    child.on('error', (error) => resolve({ ok: false, output: String(error) }));
+    child.on('exit', (code) => resolve({ ok: code === 0, output }));
+  });
+}
+
+async function check(name, command, ...args) {
+  const started = Date.now();
+  const { ok, output } = await run(command, args);
+  if (ok) passed++;
+  else failed++;
+  console.log(`${ok ? '✓' : '✗'} ${name} (${((Date.now() - started) / 1000).toFixed(1)} s)`);
+  if (!ok) console.log(output);
+  return ok;
+}
+
+/** Runs a test runner and adds up what its JSON report says; a run without a report is one failure. */
+async function tests(name, report, count, command, ...args) {
+  const started = Date.now();
+  rmSync(report, { force: true });
+  const { ok, output } = await run(command, args);
+  const result = existsSync(report) ? count(JSON.parse(readFileSync(report, 'utf8'))) : { passed: 0, failed: 1 };
+  if (!ok && result.failed === 0) result.failed = 1;
+  passed += result.passed;
+  failed += result.failed;
+  const seconds = ((Date.now() - started) / 1000).toFixed(1);
+  console.log(`${ok ? '✓' : '✗'} ${name}: ${result.passed} passed, ${result.failed} failed (${seconds} s)`);
+  if (!ok) console.log(output);
+}
+
+mkdirSync('tmp', { recursive: true });
+await Promise.all([
+  check('types', 'tsc', '--noEmit'),
+  check('types of the phone preview', 'tsc', '--noEmit', '-p', 'tsconfig.preview.json'),
+  check('types of the browser front end', 'tsc', '--noEmit', '-p', 'tsconfig.web.json'),
+  check('types of the test platform', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
+  check('lint', 'biome', 'check', '.'),
+  check('floors and circles', 'node', 'scripts/structure.mjs'),
+]);
+await tests(
+  'unit and screen tests',
+  'tmp/unit-report.json',
+  ({ numPassedTests, numFailedTests, numFailedTestSuites }) => ({
+    passed: numPassedTests,
+    failed: Math.max(numFailedTests, numFailedTestSuites > 0 ? 1 : 0),
+  }),
+  'vitest',
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  '--outputFile.json=tmp/unit-report.json',
+);
+if (!QUICK) {
+  const bundles = await Promise.all(
+    ['preview', 'browser', 'phone'].map((name) => check(`bundle: ${name}`, 'node', 'scripts/bundle.mjs', name)),
+  );
+  if (bundles[0] && bundles[1]) {
+    await tests(
+      'journeys in Chromium',
+      'tmp/e2e-report.json',
+      ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected }),
+      'playwright',
+      'test',
+    );
+  }
+}
+console.log(`${passed} passed, ${failed} failed`);
+process.exitCode = failed > 0 ? 1 : 0;
