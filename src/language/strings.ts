@@ -37,7 +37,8 @@ for (const texts of Object.values(areas)) {
   for (const key in texts) {
     const text = texts[key];
     if (!text) continue;
-    [englishTable[key], hindiTable[key]] = text;
+    englishTable[key] = text[0];
+    hindiTable[key] = text[1];
   }
 }
 

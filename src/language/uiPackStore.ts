@@ -12,5 +12,9 @@ export async function readStoredPack(stem: string): Promise<unknown> {
 }
 
 export async function writeStoredPack(stem: string, value: unknown): Promise<void> {
-  await writeFile(packFile(stem), JSON.stringify(value)).catch(() => {});
+  try {
+    await writeFile(packFile(stem), JSON.stringify(value));
+  } catch {
+    // The pack is in force all the same, and is fetched again next time.
+  }
 }

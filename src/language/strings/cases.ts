@@ -237,7 +237,7 @@ export const caseTexts = {
   filterDrafts: ['Drafts', 'ड्राफ़्ट'],
   filterMore: ['More', 'और'],
   filterMoreActive: ['More: {label}', 'और: {label}'],
-  filterTodo: ['To do', 'करना है'],
+  filterTodo: ['To do', 'करने हैं'],
   filterSent: ['Sent', 'भेजे गए'],
   filterRevisions: ['Revisions', 'सुधार'],
   filterCount: ['{label} {count}', '{label} {count}'],
