@@ -1,0 +1,54 @@
+// What may be done with a registered death in each of its states, and the links that its screen opens.
+
+const STATES: Record<string, { interview: boolean; followUp: boolean }> = {
+  registered: { interview: true, followUp: true },
+  scheduled: { interview: true, followUp: true },
+  in_progress: { interview: true, followUp: false },
+  paused: { interview: true, followUp: true },
+  not_reachable: { interview: true, followUp: true },
+  refused: { interview: true, followUp: false },
+};
+
+const rulesOf = (state: string | null | undefined) =>
+  state && Object.hasOwn(STATES, state) ? STATES[state] : undefined;
+
+/** May an interview start or continue? */
+export const canStartDeathInterview = (state: string | null | undefined): boolean => rulesOf(state)?.interview ?? false;
+
+/** May contact attempts and visits be recorded? */
+export const canFollowUpDeath = (state: string | null | undefined): boolean => rulesOf(state)?.followUp ?? false;
+
+export function deathPhoneUrl(phone: string | null | undefined): string | undefined {
+  const number = phone?.replace(/[\s()-]/g, '') ?? '';
+  return /^\+?[0-9]{10,15}$/.test(number) ? `tel:${number}` : undefined;
+}
+
+export interface DeathFix {
+  latitude: number;
+  longitude: number;
+  /** Metres, null when unknown. */
+  accuracy_m: number | null;
+}
+
+const isWithin = (value: unknown, limit: number): value is number =>
+  typeof value === 'number' && Number.isFinite(value) && Math.abs(value) <= limit;
+
+export function deathFix(
+  location: { latitude?: unknown; longitude?: unknown; accuracy_m?: unknown } | null | undefined,
+): DeathFix | null {
+  const { latitude, longitude, accuracy_m: accuracy } = location ?? {};
+  if (!isWithin(latitude, 90) || !isWithin(longitude, 180)) return null;
+  const known = typeof accuracy === 'number' && Number.isFinite(accuracy) && accuracy >= 0;
+  return { latitude, longitude, accuracy_m: known ? accuracy : null };
+}
+
+const coordinates = ({ latitude, longitude }: DeathFix) => `${latitude},${longitude}`;
+
+/** To be tried in this order: turn-by-turn navigation, then any map. */
+export const deathDirectionsUrls = (fix: DeathFix): string[] => [
+  `google.navigation:q=${coordinates(fix)}`,
+  `geo:${coordinates(fix)}?q=${coordinates(fix)}`,
+];
+
+export const deathShareUrl = (fix: DeathFix): string =>
+  `https://www.google.com/maps/dir/?api=1&destination=${coordinates(fix)}`;

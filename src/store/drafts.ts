@@ -1,0 +1,208 @@
+// Where the questionnaire form keeps an interview on the phone. A save never overwrites what somebody else wrote since
+// it was read, and a refusal of consent can neither be answered away nor slip in between reading and writing.
+import { reduceNationalIdData } from '@corvelle/quellform';
+import {
+  type Answers,
+  type DefinitionPin,
+  type DraftBinding,
+  type DraftEnvelope,
+  readDefinitionPin,
+  withDefinitionPin,
+} from '../model/draft';
+import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
+import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
+import { META } from './metaKeys';
+import { createProjectStoreGuard } from './projectStoreGuard';
+import { CONSENT_QUESTION, isRefused, refusalAnswers } from './sendErrors';
+
+export { localDateTimeWithOffset };
+
+export interface DraftStoreOptions {
+  projectId: string;
+  siteId: string;
+  orgUnitId?: string | null | undefined;
+  binding?: DraftBinding | undefined;
+  locale?: string | null | undefined;
+  translationVersion?: number | null | undefined;
+  definitionPin?: DefinitionPin | null | undefined;
+}
+
+export interface DraftStore {
+  save(draft: DraftEnvelope): Promise<void>;
+  load(id: string): Promise<DraftEnvelope | undefined>;
+  remove(id: string): Promise<void>;
+}
+
+interface StoredDraft {
+  project_id: string | null;
+  envelope: string;
+  updated_at: string;
+  death_id: string | null;
+  client_death_id: string | null;
+  completed: number;
+}
+
+const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
+const isLocale = (value: unknown): value is string => typeof value === 'string' && LOCALE.test(value);
+const isVersion = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
+
+/** The consent decision in force: the interview's own, else its registration's, else its case's. */
+const DECISION = `(SELECT json_extract(value, '$.envelope.decision') FROM meta WHERE key IN (?, ?, ?)
+  ORDER BY CASE key WHEN ? THEN 0 WHEN ? THEN 1 ELSE 2 END LIMIT 1)`;
+const SERVER_REFUSED = `EXISTS (SELECT 1 FROM meta WHERE key = ? AND value = 'true')`;
+
+function consentKeys(draftId: string, clientDeathId: string | null, deathId: string | null): SqlValue[] {
+  const own = META.draftConsent + draftId;
+  const registration = META.registrationConsent + (clientDeathId ?? '');
+  const ofCase = META.caseConsent + (deathId ?? '');
+  return [own, registration, ofCase, own, registration, META.serverRefusedConsent + draftId];
+}
+
+const readStored = (db: StoreHandle, id: string) =>
+  db.getFirstAsync<StoredDraft>(
+    'SELECT project_id, envelope, updated_at, death_id, client_death_id, completed FROM drafts WHERE id = ?',
+    [id],
+  );
+
+const samePin = (a: DefinitionPin, b: DefinitionPin) =>
+  a.instrumentVersion === b.instrumentVersion &&
+  a.definitionSha256 === b.definitionSha256 &&
+  a.definitionExtensions.join() === b.definitionExtensions.join();
+
+/** The envelope to store: the form's draft with what only the phone knows, taken over from the stored one. */
+export function envelopeWithDeviceTimes(
+  draft: DraftEnvelope,
+  storedText: string | undefined,
+  startedAt: string,
+  options: Pick<DraftStoreOptions, 'locale' | 'translationVersion' | 'definitionPin'>,
+): DraftEnvelope {
+  const stored: Partial<DraftEnvelope> = storedText === undefined ? {} : JSON.parse(storedText);
+  const storedPin = readDefinitionPin(stored);
+  const givenPin = readDefinitionPin(options.definitionPin);
+  if (
+    (typeof stored.instrumentVersion === 'string' && stored.instrumentVersion !== draft.instrumentVersion) ||
+    (givenPin && givenPin.instrumentVersion !== draft.instrumentVersion) ||
+    (givenPin && storedPin && !samePin(givenPin, storedPin))
+  ) {
+    throw new Error('instrument_incompatible');
+  }
+  const locale = [options.locale, stored.locale].find(isLocale);
+  const translationVersion = [options.translationVersion, stored.translation_version].find(isVersion);
+  const envelope: DraftEnvelope = {
+    ...draft,
+    startedAt: isOffsetTimestamp(stored.startedAt) ? stored.startedAt : startedAt,
+    ...(isOffsetTimestamp(stored.completedAt) && { completedAt: stored.completedAt }),
+    ...(locale !== undefined && { locale }),
+    ...(translationVersion !== undefined && { translation_version: translationVersion }),
+    ...(Array.isArray(stored.workflowTimelineV1) && { workflowTimelineV1: stored.workflowTimelineV1 }),
+    ...(Array.isArray(stored.reopenedAtV1) && { reopenedAtV1: stored.reopenedAtV1 }),
+  };
+  return withDefinitionPin(envelope, storedPin ?? givenPin);
+}
+
+const withoutTimeline = (text: string) => {
+  const { workflowTimelineV1: _, ...envelope } = JSON.parse(text) as DraftEnvelope;
+  return JSON.stringify(envelope);
+};
+
+/** A save may pass over a writer that only added a milestone or completed the interview: its answers are the same. */
+async function answersUntouched(db: StoreHandle, id: string, before: StoredDraft): Promise<boolean> {
+  const now = await readStored(db, id);
+  if (now?.updated_at !== before.updated_at) return false;
+  const completedMeanwhile = before.completed === 0 && now.completed === 1;
+  const changed = now.envelope !== before.envelope;
+  return completedMeanwhile || (changed && withoutTimeline(now.envelope) === withoutTimeline(before.envelope));
+}
+
+/** One store for one database and one project; it lasts until the project's data is purged. */
+export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): DraftStore {
+  const { projectId, siteId, orgUnitId, binding = { projectId } } = options;
+  if (binding.projectId !== projectId) throw new Error('project_mismatch');
+  const startedAt = localDateTimeWithOffset();
+  const guard = createProjectStoreGuard(db, projectId);
+
+  /** Writes the draft over what it has just read, or tells whether reading again may help. */
+  async function attempt(draft: DraftEnvelope): Promise<'written' | 'again' | 'conflict'> {
+    guard.assertCurrent();
+    const stored = await readStored(db, draft.id);
+    guard.assertCurrent();
+    if (stored && stored.project_id !== projectId) throw new Error('project_mismatch');
+
+    const consent = consentKeys(
+      draft.id,
+      stored?.client_death_id ?? binding.clientDeathId ?? null,
+      stored?.death_id ?? binding.deathId ?? null,
+    );
+    const known = await db.getFirstAsync<{ decision: string | null; server_refused: number }>(
+      `SELECT ${DECISION} AS decision, ${SERVER_REFUSED} AS server_refused`,
+      consent,
+    );
+    const storedAnswers: Answers = (stored && (JSON.parse(stored.envelope) as DraftEnvelope).data) || {};
+    const refusedBefore = storedAnswers[CONSENT_QUESTION] === 'no';
+    const refused = refusedBefore || known?.server_refused === 1 || isRefused(draft.data, known?.decision);
+    const data = refused
+      ? refusalAnswers(refusedBefore ? { ...draft.data, [CONSENT_QUESTION]: 'no' } : draft.data)
+      : draft.data;
+    const envelope = JSON.stringify(envelopeWithDeviceTimes({ ...draft, data }, stored?.envelope, startedAt, options));
+
+    // Consent may be refused while this save is under way, so the statement that writes asks again.
+    const allowed = refused ? '1' : `COALESCE(${DECISION}, '') <> 'refused' AND NOT ${SERVER_REFUSED}`;
+    const allowedFor = refused ? [] : consent;
+    guard.assertCurrent();
+    const { changes } = stored
+      ? await db.runAsync(
+          `UPDATE drafts SET envelope = ?, updated_at = ?, draft_sync_dirty = 1, ${RELEASE_SOLVED_ISSUE}
+          WHERE id = ? AND envelope = ? AND updated_at = ? AND ${allowed}`,
+          [envelope, draft.updatedAt, draft.id, stored.envelope, stored.updated_at, ...allowedFor],
+        )
+      : await db.runAsync(
+          `INSERT INTO drafts (id, project_id, site_id, org_unit_id, updated_at, envelope, death_id, unique_id,
+            client_death_id, prefill)
+          SELECT ?, ?, ?, ?, ?, ?, ?, ?, ?, ? WHERE ${allowed} ON CONFLICT (id) DO NOTHING`,
+          [
+            draft.id,
+            projectId,
+            siteId,
+            orgUnitId ?? null,
+            draft.updatedAt,
+            envelope,
+            binding.deathId ?? null,
+            binding.uniqueId ?? null,
+            binding.clientDeathId ?? null,
+            refused || binding.prefill === undefined ? null : JSON.stringify(binding.prefill),
+            ...allowedFor,
+          ],
+        );
+    guard.assertCurrent();
+    if (changes > 0) {
+      if (refused) await clearRefusedDraft(db, draft.id);
+      return 'written';
+    }
+    return stored && (await answersUntouched(db, draft.id, stored)) ? 'again' : 'conflict';
+  }
+
+  return {
+    save: (draft) =>
+      guard.runWrite(async () => {
+        const masked = { ...draft, data: reduceNationalIdData(draft.data) };
+        let outcome = await attempt(masked);
+        if (outcome === 'again') outcome = await attempt(masked);
+        if (outcome !== 'written') throw new Error('draft_conflict');
+      }),
+
+    async load(id) {
+      guard.assertCurrent();
+      const stored = await readStored(db, id);
+      guard.assertCurrent();
+      return stored ? (JSON.parse(stored.envelope) as DraftEnvelope) : undefined;
+    },
+
+    remove: (id) =>
+      guard.runWrite(async () => {
+        guard.assertCurrent();
+        await deleteDraft(db, id);
+        guard.assertCurrent();
+      }),
+  };
+}

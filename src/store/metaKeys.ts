@@ -1,0 +1,22 @@
+// Prefixes of the small records that belong to one interview, registration or case; the id follows.
+export const META = {
+  draftConsent: 'consent:draft:',
+  registrationConsent: 'consent:reg:',
+  caseConsent: 'consent:death:',
+  /** The server holds the interview's consent as refused. */
+  serverRefusedConsent: 'consent:server-refused:',
+  /** The interview took over a refused consent. */
+  inheritedRefusal: 'consentRefused:',
+  standaloneConsent: 'standaloneConsent:',
+  resumeAfterConsent: 'consent:resume-who:',
+  draftConfig: 'draft-config:',
+  serverAttachments: 'server-attachments:',
+  /** Of drafts, attachments, registrations, case actions and revisions: they share one space of ids. */
+  sendError: 'senderr:',
+  /** The interview was sent but stays for its on-phone coding. */
+  codingLeft: 'coding-left:',
+  codingRefused: 'coding-refused:',
+  codingNote: 'offlineNote:',
+  codingDraft: 'offlineCodDraft:',
+  codingQuality: 'offlineNqa:',
+} as const;

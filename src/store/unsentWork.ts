@@ -1,0 +1,190 @@
+// What still waits to be sent from an account, and why some of it cannot be.
+import type { StoreHandle } from '../model/storeHandle';
+import { type SendErrorNote, sendRefusals } from './sendErrors';
+
+export const MAX_ITEMS = 50;
+/** Outcomes with which an interview is sent although the form finds it incomplete. */
+export const INCOMPLETE_OUTCOMES: readonly string[] = ['partially_completed', 'respondent_unavailable'];
+
+export type UnsentKind = 'interview' | 'attachment' | 'registration' | 'attempt' | 'visit' | 'revision';
+export type UnsentState = 'ready' | 'waiting' | 'attention';
+
+export interface UnsentItem {
+  key: string;
+  kind: UnsentKind;
+  title: string;
+  state: UnsentState;
+  error?: string;
+  reason?: string;
+}
+
+export interface UnsentWorkSummary {
+  unsent: number;
+  unsentFiles: number;
+  attention: number;
+  /** Interviews and revisions that are still being worked on. */
+  inProgress: number;
+  /** Those that need attention first. */
+  items: UnsentItem[];
+}
+
+/** An item before its send-error note is looked up by its id. */
+interface Found {
+  prefix: 'd' | 'f' | 'r' | 'a' | 'v';
+  id: string;
+  kind: UnsentKind;
+  title: string;
+  state: UnsentState;
+  issue?: string | null | undefined;
+}
+
+interface InterviewRow {
+  id: string;
+  unique_id: string | null;
+  death_id: string | null;
+  client_death_id: string | null;
+  upload_issue: string | null;
+  valid: number | null;
+  outcome: unknown;
+}
+interface FileRow {
+  id: string;
+  draft_id: string;
+  unique_id: string | null;
+}
+interface RegistrationRow {
+  client_death_id: string;
+  state: string;
+  deceased_name: string | null;
+}
+interface ActionRow {
+  client_id: string;
+  kind: string;
+  death_id: string | null;
+  client_death_id: string | null;
+  state: string;
+}
+interface RevisionRow {
+  draft_id: string;
+  state: string;
+  refusal_code: string | null;
+  va_sid: string | null;
+  deceased_name: string | null;
+  given: string | null;
+  surname: string | null;
+}
+
+export const isUploadableVerdict = (valid: boolean, outcome: unknown): boolean =>
+  valid === true || (typeof outcome === 'string' && INCOMPLETE_OUTCOMES.includes(outcome));
+
+const short = (id: string) => id.slice(0, 8);
+
+function interviewItem(row: InterviewRow, waitsInVain: (clientDeathId: string) => boolean): Found {
+  const needsRegistration = Boolean(row.client_death_id) && !row.death_id;
+  const sendable = !row.upload_issue && isUploadableVerdict(row.valid === 1, row.outcome);
+  const stranded = needsRegistration && waitsInVain(row.client_death_id ?? '');
+  return {
+    prefix: 'd',
+    id: row.id,
+    kind: 'interview',
+    title: row.unique_id || short(row.id),
+    state: !sendable || stranded ? 'attention' : needsRegistration ? 'waiting' : 'ready',
+    issue: row.upload_issue || (sendable ? (stranded ? 'registration_not_sent' : null) : 'not_ready'),
+  };
+}
+
+function actionItem(row: ActionRow, waitsInVain: (clientDeathId: string) => boolean): Found {
+  const pending = row.state === 'pending';
+  const stranded = !row.death_id && (!row.client_death_id || waitsInVain(row.client_death_id));
+  return {
+    prefix: 'a',
+    id: row.client_id,
+    kind: row.kind === 'visit' ? 'visit' : 'attempt',
+    title: short(row.death_id || row.client_death_id || row.client_id),
+    state: !pending || stranded ? 'attention' : row.death_id ? 'ready' : 'waiting',
+    issue: pending ? (stranded ? 'registration_not_sent' : null) : 'needs_edit',
+  };
+}
+
+function withNote({ prefix, id, kind, title, state, issue }: Found, note: SendErrorNote | undefined): UnsentItem {
+  const error = note?.ref || issue;
+  return {
+    key: `${prefix}:${id}`,
+    kind,
+    title,
+    state,
+    ...(error && { error }),
+    ...(note?.message && { reason: note.message }),
+  };
+}
+
+export async function summariseWork(db: StoreHandle): Promise<UnsentWorkSummary> {
+  const [interviews, registrations, actions, revisions, notes, open, files] = await Promise.all([
+    db.getAllAsync<InterviewRow>(
+      `SELECT id, unique_id, death_id, client_death_id, upload_issue, json_extract(completion, '$.valid') AS valid,
+        json_extract(envelope, '$.data.interview_outcome') AS outcome
+      FROM drafts WHERE completed = 1 AND project_id IS NOT NULL ORDER BY updated_at`,
+    ),
+    db.getAllAsync<RegistrationRow>(
+      `SELECT client_death_id, state, json_extract(fields, '$.deceased_name') AS deceased_name
+      FROM registrations ORDER BY created_at`,
+    ),
+    db.getAllAsync<ActionRow>(
+      'SELECT client_id, kind, death_id, client_death_id, state FROM case_actions ORDER BY created_at, client_id',
+    ),
+    db.getAllAsync<RevisionRow>(
+      `SELECT draft_id, state, json_extract(row_json, '$.refusal_code') AS refusal_code,
+        json_extract(row_json, '$.va_sid') AS va_sid, json_extract(row_json, '$.deceased_name') AS deceased_name,
+        json_extract(row_json, '$.prefill.deceased.givenNames') AS given,
+        json_extract(row_json, '$.prefill.deceased.surname') AS surname
+      FROM revision_drafts ORDER BY updated_at DESC, draft_id`,
+    ),
+    sendRefusals(db),
+    db.getFirstAsync<{ n: number }>('SELECT COUNT(*) AS n FROM drafts WHERE completed = 0'),
+    db.getAllAsync<FileRow>(
+      `SELECT a.id, a.draft_id, d.unique_id FROM attachments a JOIN drafts d ON d.id = a.draft_id
+      WHERE a.uploaded_at IS NULL AND d.completed = 1 ORDER BY a.created_at, a.id`,
+    ),
+  ]);
+
+  const registrationStates = new Map(registrations.map(({ client_death_id, state }) => [client_death_id, state]));
+  const waitsInVain = (clientDeathId: string) => registrationStates.get(clientDeathId) !== 'pending';
+
+  const found: Found[] = interviews.map((row) => interviewItem(row, waitsInVain));
+  const interviewStates = new Map(found.map(({ id, state }) => [id, state]));
+  for (const { id, draft_id, unique_id } of files) {
+    const state = interviewStates.get(draft_id) ?? 'ready';
+    const issue = state === 'attention' ? 'not_ready' : null;
+    found.push({ prefix: 'f', id, kind: 'attachment', title: unique_id || short(draft_id), state, issue });
+  }
+  for (const { client_death_id: id, state, deceased_name } of registrations) {
+    const title = deceased_name || short(id);
+    if (state === 'pending') found.push({ prefix: 'r', id, kind: 'registration', title, state: 'ready' });
+    else found.push({ prefix: 'r', id, kind: 'registration', title, state: 'attention', issue: 'needs_edit' });
+  }
+  found.push(...actions.map((row) => actionItem(row, waitsInVain)));
+  const finishedRevisions = revisions.filter(({ state }) => state !== 'editing');
+  for (const row of finishedRevisions) {
+    const name = row.deceased_name || [row.given, row.surname].filter(Boolean).join(' ');
+    found.push({
+      prefix: 'v',
+      id: row.draft_id,
+      kind: 'revision',
+      title: name || row.va_sid || short(row.draft_id),
+      state: row.state === 'ready' ? 'ready' : 'attention',
+      issue: row.refusal_code,
+    });
+  }
+
+  const items = found.map((item) => withNote(item, notes.get(item.id)));
+  const attention = items.filter(({ state }) => state === 'attention');
+  const others = items.filter(({ state }) => state !== 'attention');
+  const unsentFiles = others.filter(({ kind }) => kind === 'attachment').length;
+  return {
+    unsent: others.length - unsentFiles,
+    unsentFiles,
+    attention: attention.length,
+    inProgress: (open?.n ?? 0) + revisions.length - finishedRevisions.length,
+    items: [...attention, ...others].slice(0, MAX_ITEMS),
+  };
+}
