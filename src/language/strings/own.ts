@@ -6,4 +6,6 @@ import type { Texts } from './types';
  */
 export const ownTexts = {
   screenComingLater: ['This screen is not part of the app yet.', 'यह स्क्रीन अभी ऐप में नहीं है।'],
+  datePickerDay: ['Day', 'दिन'],
+  datePickerMonth: ['Month', 'महीना'],
 } as const satisfies Texts;

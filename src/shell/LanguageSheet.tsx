@@ -1,0 +1,137 @@
+/** Choosing the language of the app itself. */
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { MenuChoiceRow } from '../kit/choices';
+import { Icon, type IconName } from '../kit/icons';
+import { SegmentedControl, useRowHeight } from '../kit/phoneControls';
+import { ListRow } from '../kit/phoneLists';
+import { useTheme } from '../kit/theme';
+import { t, type UiLanguage } from '../language/i18n';
+import { useUiLanguages } from '../language/uiPacks';
+import { BottomSheet } from './BottomSheet';
+
+/** From this many languages on, they are offered in a sheet of their own. */
+export const LANGUAGE_LIST_FROM = 4;
+
+export const machineTranslated = (language: UiLanguage | null | undefined): boolean =>
+  language?.reviewed !== undefined && language.reviewed < 1;
+
+const translationNote = (language: UiLanguage | undefined): string | undefined =>
+  machineTranslated(language) ? t('uiLanguageMachineTranslated') : undefined;
+
+export interface LanguageSheetProps {
+  visible: boolean;
+  title: string;
+  languages: readonly UiLanguage[];
+  /** The selected language's code. */
+  value: string;
+  onChoose: (code: string) => void;
+  onClose: () => void;
+}
+
+export function LanguageSheet({ visible, title, languages, value, onChoose, onClose }: LanguageSheetProps) {
+  return (
+    <BottomSheet visible={visible} title={title} onClose={onClose}>
+      <View accessibilityRole="radiogroup" accessibilityLabel={title} testID="language-sheet">
+        {languages.map((language) => (
+          <MenuChoiceRow
+            key={language.code}
+            label={language.label}
+            language={language.language}
+            detail={translationNote(language)}
+            selected={language.code === value}
+            onPress={() => onChoose(language.code)}
+          />
+        ))}
+      </View>
+    </BottomSheet>
+  );
+}
+
+export interface UiLanguageRowProps {
+  label: string;
+  icon?: IconName | undefined;
+  testID?: string | undefined;
+}
+
+/** The settings row for the app's language. */
+export function UiLanguageRow(props: UiLanguageRowProps) {
+  const { uiLocale, chooseUiLocale } = useAppState();
+  const languages = useUiLanguages();
+  return (
+    <LanguageRow
+      {...props}
+      languages={languages}
+      value={uiLocale}
+      // The language has changed at once; a choice that could not be stored lasts until the app ends.
+      onChoose={(code) => void chooseUiLocale(code).catch(() => {})}
+    />
+  );
+}
+
+export interface LanguageRowProps extends UiLanguageRowProps {
+  languages: readonly UiLanguage[];
+  value: string;
+  onChoose: (code: string) => void;
+}
+
+export function LanguageRow({ label, icon, testID, languages, value, onChoose }: LanguageRowProps) {
+  const { ui, typography } = useTheme();
+  const [open, setOpen] = useState(false);
+  const current = languages.find((language) => language.code === value);
+  const note = translationNote(current);
+  const minHeight = useRowHeight(Boolean(note));
+  const choose = (code: string) => {
+    setOpen(false);
+    if (code !== value) onChoose(code);
+  };
+
+  if (languages.length >= LANGUAGE_LIST_FROM) {
+    return (
+      <>
+        <ListRow
+          testID={testID}
+          icon={icon}
+          label={label}
+          secondary={note}
+          value={current?.label}
+          accessibilityLabel={[label, current?.label, note].filter(Boolean).join(', ')}
+          onPress={() => setOpen(true)}
+        />
+        <LanguageSheet
+          visible={open}
+          title={label}
+          languages={languages}
+          value={value}
+          onChoose={choose}
+          onClose={() => setOpen(false)}
+        />
+      </>
+    );
+  }
+  return (
+    <View style={[sheet.row, { minHeight }]} testID={testID}>
+      {icon && <Icon name={icon} size={24} color={ui.primary} />}
+      <View style={sheet.label}>
+        <Text style={[typography.body, { color: ui.foreground }]}>{label}</Text>
+        {note ? <Text style={[typography.subhead, { color: ui.mutedForeground }]}>{note}</Text> : null}
+      </View>
+      <View style={sheet.control} testID="language-control">
+        <SegmentedControl
+          compact
+          accessibilityLabel={label}
+          options={languages.map(({ code, label: name, language }) => ({ value: code, label: name, language }))}
+          value={value}
+          onChange={choose}
+        />
+      </View>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
+  label: { flex: 1 },
+  control: { flexGrow: 1, flexShrink: 1, maxWidth: 240 },
+});

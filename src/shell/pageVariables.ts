@@ -1,0 +1,1 @@
+export function setPageVariables(_variables: Readonly<Record<string, string>>): void {}

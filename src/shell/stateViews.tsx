@@ -1,0 +1,116 @@
+/** What a list shows when it is empty, failed, still loading or cut off from the network. */
+import { StyleSheet, Text, View } from 'react-native';
+import { heading } from '../kit/accessibility';
+import { Button, TextLink } from '../kit/phoneControls';
+import { Strokes } from '../kit/Strokes';
+import { symbolStrokes } from '../kit/symbols';
+import { controls, radius, spacing, useTheme } from '../kit/theme';
+import { t } from '../language/i18n';
+
+const DRAWINGS = {
+  empty: 'list',
+  error: 'warning',
+  offline: 'wifi_off',
+  eye: 'visibility',
+  eyeOff: 'visibility_off',
+};
+
+export interface StateIconProps {
+  name: keyof typeof DRAWINGS;
+  color: string;
+  size?: number | undefined;
+}
+
+export const StateIcon = ({ name, color, size = 24 }: StateIconProps) => (
+  <Strokes path={symbolStrokes(DRAWINGS[name]) ?? ''} color={color} size={size} />
+);
+
+export interface StateViewProps {
+  kind?: 'empty' | 'error' | undefined;
+  title: string;
+  hint?: string | undefined;
+  actionLabel?: string | undefined;
+  onAction?: (() => void) | undefined;
+  links?: readonly { label: string; disabled?: boolean | undefined; onPress: () => void }[] | undefined;
+}
+
+export function StateView({ kind = 'empty', title, hint, actionLabel, onAction, links = [] }: StateViewProps) {
+  const { ui, typography } = useTheme();
+  const failed = kind === 'error';
+  return (
+    <View {...(failed && { accessibilityRole: 'alert' })} style={sheet.state} testID={`state-${kind}`}>
+      <StateIcon name={kind} size={40} color={failed ? ui.destructiveText : ui.mutedForeground} />
+      <Text {...heading(2)} style={[typography.headline, sheet.centred, { color: ui.foreground }]}>
+        {title}
+      </Text>
+      {hint ? <Text style={[typography.body, sheet.centred, { color: ui.mutedForeground }]}>{hint}</Text> : null}
+      {actionLabel && onAction ? <Button label={actionLabel} onPress={onAction} /> : null}
+      {links.length > 0 && (
+        <View style={sheet.links}>
+          {links.map(({ label, disabled, onPress }) => (
+            <TextLink key={label} label={label} disabled={disabled} onPress={onPress} />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const BARS = ['55%', '35%', '80%'] as const;
+
+export function SkeletonCards({ count = 3 }: { count?: number | undefined }) {
+  const { ui } = useTheme();
+  return (
+    <View
+      accessible
+      accessibilityRole="progressbar"
+      accessibilityLabel={t('loading')}
+      accessibilityState={{ busy: true }}
+      aria-busy
+      style={sheet.skeletons}
+      testID="state-loading"
+    >
+      {Array.from({ length: count }, (_, card) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the placeholders are all alike
+        <View key={card} aria-hidden style={[sheet.skeleton, { backgroundColor: ui.card }]}>
+          {BARS.map((width) => (
+            <View key={width} style={[sheet.bar, { width, backgroundColor: ui.muted }]} />
+          ))}
+        </View>
+      ))}
+    </View>
+  );
+}
+
+export function OfflineNotice() {
+  const { ui, typography } = useTheme();
+  return (
+    <View
+      accessibilityRole="alert"
+      style={[sheet.offline, { backgroundColor: ui.warning, borderColor: ui.warningBorder }]}
+      testID="state-offline"
+    >
+      <StateIcon name="offline" size={20} color={ui.warningForeground} />
+      <Text style={[typography.subhead, sheet.offlineText, { color: ui.warningForeground }]}>{t('offlineNotice')}</Text>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  state: { alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.xl, paddingHorizontal: spacing.md },
+  centred: { textAlign: 'center' },
+  links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: spacing.lg },
+  skeletons: { gap: spacing.sm },
+  skeleton: { borderRadius: radius.lg, padding: controls.cardPadding, gap: spacing.sm },
+  bar: { height: 12, borderRadius: radius.sm },
+  offline: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: spacing.xs,
+    borderRadius: radius.lg,
+    borderWidth: 1,
+    paddingHorizontal: spacing.sm,
+    paddingVertical: spacing.xs,
+  },
+  offlineText: { flex: 1 },
+});
