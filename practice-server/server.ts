@@ -1,12 +1,18 @@
 import type { AddressInfo } from 'node:net';
 import { Hono } from 'hono';
+import { addAttachments } from './attachments';
 import { addAuth } from './auth';
 import { WrongRequest } from './checks';
+import { addDeaths } from './deaths';
+import { addDefinitions } from './definitions';
+import { addDrafts } from './drafts';
 import { addMe } from './me';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
 import { type Practice, Refused } from './practice';
+import { addReferenceData } from './referenceData';
 import { seed } from './seed';
 import { emptyState, type PracticeState, readState, writeState } from './state';
+import { addSubmissions } from './submissions';
 
 // The practice server: it speaks the project server's protocol to the phone and the browser, with made-up people only.
 
@@ -30,6 +36,7 @@ export interface PracticeServer {
 }
 
 const DEATHS = 40;
+const ROOMS = [addAuth, addMe, addReferenceData, addDefinitions, addDeaths, addDrafts, addAttachments, addSubmissions];
 
 export function createPracticeServer(options: PracticeOptions = {}): PracticeServer {
   const { now = Date.now, stateFile, log = () => {} } = options;
@@ -75,7 +82,7 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
     log(`${c.req.method} ${c.req.path}: there is no such path`);
     return c.json({ code: 'not_found' }, 404);
   });
-  for (const add of [addAuth, addMe]) add(app, practice);
+  for (const add of ROOMS) add(app, practice);
 
   const answer = (request: Request) => misbehaviour.answer(request, async () => app.fetch(request));
 

@@ -1,0 +1,198 @@
+import type { Context } from 'hono';
+import { atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
+import type { Death, Project, Role, User } from './state';
+
+// A registered death as the phone and the browser read it: as a case to visit, as a row of a list, as a form to correct.
+
+export const OVERSEES: Role[] = ['interview_supervisor', 'data_manager'];
+const FINISHED = ['submitted', 'completed', 'closed', 'duplicate', 'cancelled'];
+
+export const may = (
+  user: User,
+  project: Project,
+  death: Omit<Death, never> | { site_id: string; org_unit_id: string | null },
+  ...roles: Role[]
+) => mayAct(user, project, roles, death.site_id, death.org_unit_id);
+
+/** The death of the path, with its project, for somebody who may see it. */
+export function deathOf(c: Context, practice: Practice, id: string | undefined) {
+  const who = atWork(c, practice);
+  const death = practice.state.deaths.get(id ?? '');
+  if (!death) throw new Refused(404, 'not_found');
+  const project = projectOf(c, practice, who, death.project_id);
+  const sees = may(who.user, project, death, 'interviewer', ...OVERSEES) || death.registered_by === who.user.user_id;
+  if (!sees) throw new Refused(403, 'project_forbidden');
+  return { who, death, project };
+}
+
+function split(name: string): { givenNames: string; surname?: string } {
+  const [givenNames = '', ...rest] = name.trim().split(/\s+/);
+  return { givenNames, ...(rest.length > 0 && { surname: rest.join(' ') }) };
+}
+
+function ageAnswers(age: number): Record<string, unknown> {
+  if (age >= 12) return { age_group: 'adult', age_adult: age };
+  if (age >= 1) return { Id10020: 'no', age_group: 'child', age_child_unit: 'years', age_child_years: age };
+  return {};
+}
+
+/** What the interview of a registered death already knows. */
+export function prefillOf({ fields }: Death) {
+  const age = fields.date_of_birth || !fields.age_years ? undefined : Number(fields.age_years);
+  const residence = ['address_house_street', 'address_village_ward', 'address_landmark', 'address']
+    .flatMap((name) => fields[name] ?? [])
+    .join(', ');
+  return {
+    deceased: {
+      ...split(fields.deceased_name ?? ''),
+      sex: ['male', 'female'].includes(fields.deceased_sex ?? '') ? fields.deceased_sex : 'undetermined',
+      dateOfDeath: fields.date_of_death,
+      ...(fields.date_of_birth && { dateOfBirth: fields.date_of_birth }),
+      ...(age !== undefined && age >= 12 && { ageInYears: age }),
+    },
+    answers: {
+      ...(age !== undefined && ageAnswers(age)),
+      ...(residence && { Id10055: residence }),
+      ...(fields.informant_name && { Id10007: fields.informant_name }),
+      ...(fields.father_name && { Id10061: fields.father_name }),
+      ...(fields.mother_name && { Id10062: fields.mother_name }),
+    },
+    lockedQuestionNames: [],
+  };
+}
+
+/** Where the interview of a death stands, as this user may know it. */
+function interviewState(practice: Practice, { user }: Who, death: Death) {
+  const { drafts, interviews, users, projects } = practice.state;
+  const open = [...drafts.values()].filter((draft) => draft.death_id === death.death_id && draft.status === 'draft');
+  const mine = open.find((draft) => draft.user_id === user.user_id);
+  const other = open.find((draft) => draft.user_id !== user.user_id && draft.saved_at);
+  const complete = [...interviews.values()].filter(
+    (interview) => interview.death_id === death.death_id && interview.outcome === 'completed',
+  );
+  const codes = user.grants.some((grant) => grant.project_id === death.project_id && grant.role === 'coder');
+  const codeNow =
+    codes &&
+    death.state === 'submitted' &&
+    projects.get(death.project_id)?.self_coding?.code_now === true &&
+    complete.some((interview) => interview.user_id === user.user_id);
+  return {
+    my_draft_id: mine?.draft_id ?? null,
+    other_draft_active: !!other,
+    other_draft_started_at: other?.created_at ?? null,
+    other_draft_started_by: users.get(other?.user_id ?? '')?.name ?? null,
+    other_complete_interview: complete.some((interview) => interview.user_id !== user.user_id),
+    code_now: codeNow,
+  };
+}
+
+const placeNames = (project: Project, death: Death) => {
+  const unit_name = project.units.find((unit) => unit.org_unit_id === death.org_unit_id)?.unit_name ?? null;
+  return {
+    site_name: project.sites.find((site) => site.site_id === death.site_id)?.site_name ?? death.site_id,
+    unit_name,
+    org_unit_name: unit_name,
+  };
+};
+
+const identifiersOf = (project: Project, death: Death) =>
+  project.identifier_types.map(({ code, label }) => ({ code, label, value: death.identifiers[code] ?? '' }));
+
+const age = (death: Death) => (death.fields.age_years ? Number(death.fields.age_years) : null);
+
+const base = (project: Project, death: Death) => ({
+  death_id: death.death_id,
+  unique_id: death.unique_id,
+  project_id: death.project_id,
+  site_id: death.site_id,
+  org_unit_id: death.org_unit_id,
+  ...placeNames(project, death),
+  state: death.state,
+  status: death.state,
+  last_contact_at: death.last_contact_at,
+  next_visit_at: death.next_visit_at,
+  updated_at: death.updated_at,
+});
+
+/** One case in full; somebody who only registers deaths gets no more than is needed to correct one. */
+export function caseDetail(practice: Practice, who: Who, project: Project, death: Death) {
+  const { fields, fix } = death;
+  const value = (name: string) => fields[name] ?? null;
+  const update = `/api/v1/intake/deaths/${death.death_id}`;
+  const self = `/api/v1/intake/cases/${death.death_id}`;
+  const interviews = may(who.user, project, death, 'interviewer');
+  return {
+    ...base(project, death),
+    deceased: {
+      name: value('deceased_name'),
+      sex: value('deceased_sex'),
+      date_of_death: value('date_of_death'),
+      date_of_birth: value('date_of_birth'),
+      date_of_birth_partial: value('date_of_birth_partial'),
+      age_years: age(death),
+      place_of_death: value('place_of_death'),
+    },
+    household_address: {
+      address: value('address'),
+      house_street: value('address_house_street'),
+      village_ward: value('address_village_ward'),
+      landmark: value('address_landmark'),
+      ...fix,
+    },
+    informant: { name: value('informant_name'), phone: value('informant_phone'), phone_2: value('informant_phone_2') },
+    father_name: value('father_name'),
+    mother_name: value('mother_name'),
+    abha_number: value('abha_number'),
+    abha_address: value('abha_address'),
+    remarks: value('remarks'),
+    identifiers: identifiersOf(project, death),
+    can_edit_identifiers: !FINISHED.includes(death.state),
+    details_pending: false,
+    ...interviewState(practice, who, death),
+    ...(interviews && { prefill: prefillOf(death) }),
+    links: interviews ? { self, attempts: `${self}/attempts`, visit: `${self}/visit`, update } : { update },
+  };
+}
+
+/** One line of the list of cases. It changes whenever the case in full does. */
+export const caseItem = (practice: Practice, who: Who, project: Project, death: Death) => ({
+  ...base(project, death),
+  deceased_name: death.fields.deceased_name ?? null,
+  deceased_sex: death.fields.deceased_sex ?? null,
+  age_years: age(death),
+  date_of_death: death.fields.date_of_death ?? null,
+  village: death.fields.address_village_ward ?? null,
+  ...interviewState(practice, who, death),
+});
+
+/** One line of the registered deaths, which is also the form of its correction. */
+export const registeredDeath = (
+  practice: Practice,
+  who: Who,
+  project: Project,
+  death: Death,
+  names: readonly string[],
+) => ({
+  ...base(project, death),
+  ...Object.fromEntries(names.map((name) => [name, death.fields[name] ?? null])),
+  age_years: age(death),
+  ...death.fix,
+  identifiers: identifiersOf(project, death),
+  can_edit_identifiers: !FINISHED.includes(death.state),
+  details_pending: false,
+  other_complete_interview: interviewState(practice, who, death).other_complete_interview,
+});
+
+/** Newest first; the cursor is the last death of the page before. */
+export function pageOf(
+  deaths: Death[],
+  cursor: string | undefined,
+  limit: number,
+  isWanted: (death: Death) => boolean,
+) {
+  const newest = deaths.toReversed();
+  const from = cursor ? newest.findIndex((death) => death.death_id === cursor) + 1 : 0;
+  const rest = newest.slice(from).filter(isWanted);
+  const page = rest.slice(0, limit);
+  return { page, next_cursor: rest.length > limit ? (page.at(-1)?.death_id ?? null) : null };
+}

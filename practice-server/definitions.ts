@@ -1,0 +1,51 @@
+import { isRecord, type Json } from './checks';
+import { atWork, projectOf, Refused, type Rooms, sha256 } from './practice';
+import type { Project } from './state';
+
+// The questionnaire definitions of the projects. Each text is made once for all servers of the process, at its first
+// use: building a questionnaire takes longer than starting the server.
+
+interface Published {
+  text: string;
+  sha256: string;
+}
+const published = new Map<string, Promise<Published | null>>();
+
+async function build(version: string, extensions: string[]): Promise<Published | null> {
+  let instrument: unknown;
+  try {
+    const { createWhoVa2022Instrument } = await import('@corvelle/quellform/who2022');
+    instrument = createWhoVa2022Instrument(extensions);
+  } catch {
+    return null;
+  }
+  if (!isRecord(instrument)) return null;
+  const text = JSON.stringify({ ...instrument, version, engineVersion: 1, extensions } satisfies Json);
+  return { text, sha256: sha256(text) };
+}
+
+export function definitionOf(version: string, extensions: string[]): Promise<Published | null> {
+  const sorted = [...new Set(extensions)].sort();
+  const key = JSON.stringify([version, sorted]);
+  const made = published.get(key) ?? build(version, sorted);
+  published.set(key, made);
+  return made;
+}
+
+export const currentVersion = (project: Project): string => project.definition_versions.at(-1) ?? '';
+
+export const addDefinitions: Rooms = (app, practice) => {
+  app.get('/api/v1/instruments/:code/definition', async (c) => {
+    const project = projectOf(c, practice, atWork(c, practice), c.req.query('project_id') ?? '');
+    const version = c.req.query('version') ?? currentVersion(project);
+    const extensions = c.req.query('extensions')?.split(',').filter(Boolean) ?? project.extensions;
+    if (c.req.param('code') !== 'WHO_2022_VA' || !project.definition_versions.includes(version)) {
+      throw new Refused(404, 'not_found');
+    }
+    const definition = await definitionOf(version, extensions);
+    if (!definition) throw new Refused(503, 'definition_unavailable');
+    const headers = { 'X-Definition-SHA256': definition.sha256, ETag: `"${definition.sha256}"` };
+    if (c.req.header('if-none-match') === headers.ETag) return c.body(null, 304, headers);
+    return c.body(definition.text, 200, { ...headers, 'Content-Type': 'application/json' });
+  });
+};

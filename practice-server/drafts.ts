@@ -1,0 +1,333 @@
+import type { Context } from 'hono';
+import { may, prefillOf } from './cases';
+import {
+  anyText,
+  type Check,
+  count,
+  sha256 as digest,
+  fields,
+  finite,
+  isRecord,
+  type Json,
+  list,
+  nullable,
+  oneOf,
+  optional,
+  text,
+  time,
+  uuid,
+  WrongRequest,
+} from './checks';
+import { checkPlace } from './deaths';
+import { currentVersion } from './definitions';
+import {
+  ACTIVE_STATES,
+  atWork,
+  bodyOf,
+  isTraining,
+  newId,
+  nextUniqueId,
+  notify,
+  type Practice,
+  projectOf,
+  Refused,
+  type Rooms,
+  sha256,
+  type Who,
+} from './practice';
+import type { Death, Draft, Place, Project } from './state';
+
+// Unfinished interviews: each user has one for a case, shared by all phones and the browser of that user.
+
+const DEMO_DRAFTS = 20;
+
+const EVENTS = [
+  'interview_started',
+  'identity_saved',
+  'questionnaire_midpoint',
+  'review_opened',
+  'submit_started',
+  'submitted',
+  'coding_allocated',
+  'coding_opened',
+  'doris_processed',
+  'initial_saved',
+  'final_saved',
+] as const;
+const timeline = list(fields({ event: oneOf(...EVENTS), at: time, elapsed_ms: optional(count) }), 8);
+
+/** What an interview says about itself besides its answers. */
+export const formFields = {
+  schemaVersion: oneOf(1),
+  formVersion: text(),
+  instrumentId: text(),
+  instrumentVersion: text(),
+  createdAt: time,
+  updatedAt: time,
+  currentSection: anyText,
+  startedAt: optional(time),
+  completedAt: optional(time),
+  locale: optional(text()),
+  translation_version: optional(count),
+  workflowTimelineV1: optional(timeline),
+  codingTimelineV1: optional(timeline),
+  definitionSha256: optional(digest),
+  definitionExtensions: optional(list(text(), 16)),
+  clockOffsetSeconds: optional(finite),
+};
+
+export function checkPin(form: { definitionSha256?: unknown; definitionExtensions?: unknown }): void {
+  if (!form.definitionSha256 !== !form.definitionExtensions) {
+    throw new WrongRequest('definitionSha256 and definitionExtensions go together');
+  }
+}
+
+/** The answers as text, checked against their hash. */
+export function answersOf(sent: { answers_json: string; answers_sha256: string }): Json {
+  if (sha256(sent.answers_json) !== sent.answers_sha256) throw new Refused(422, 'answers_hash_invalid');
+  try {
+    const answers: unknown = JSON.parse(sent.answers_json);
+    if (isRecord(answers)) return answers;
+  } catch {}
+  throw new WrongRequest('answers_json must hold an object');
+}
+
+const REFUSAL_ANSWERS = ['Id10013', 'refusal_age_group', 'refusal_sex'];
+export const isRefusalOnly = (answers: Json): boolean =>
+  answers.Id10013 === 'no' && Object.keys(answers).every((name) => REFUSAL_ANSWERS.includes(name));
+
+const summary = (draft: Draft) => ({
+  draft_id: draft.draft_id,
+  project_id: draft.project_id,
+  site_id: draft.site_id,
+  org_unit_id: draft.org_unit_id,
+  death_id: draft.death_id,
+  unique_id: draft.unique_id,
+  status: draft.status,
+  created_at: draft.created_at,
+  updated_at: draft.updated_at,
+});
+
+/** The interview as the engine reads it; absent fields stay absent. */
+const envelope = (draft: Draft): Json => ({
+  ...JSON.parse(JSON.stringify(draft.form)),
+  id: draft.draft_id,
+  data: JSON.parse(draft.answers_json),
+});
+
+export function newDraft(
+  practice: Practice,
+  who: Who,
+  place: Place,
+  death: Death | undefined,
+  clientId: string | null,
+): Draft {
+  const { drafts, projects } = practice.state;
+  const open = [...drafts.values()].filter((draft) => draft.user_id === who.user.user_id && draft.status === 'draft');
+  if (who.user.host === 'demo' && open.length >= DEMO_DRAFTS) throw new Refused(429, 'demo_limit');
+  const at = practice.stamp();
+  const project = projects.get(place.project_id);
+  const draft: Draft = {
+    draft_id: newId(),
+    client_draft_id: clientId,
+    project_id: place.project_id,
+    site_id: place.site_id,
+    org_unit_id: place.org_unit_id,
+    death_id: death?.death_id ?? null,
+    unique_id: death?.unique_id ?? nextUniqueId(practice, place.project_id),
+    user_id: who.user.user_id,
+    status: 'draft',
+    created_at: at,
+    updated_at: at,
+    saved_at: null,
+    saved_by: null,
+    form: {
+      schemaVersion: 1,
+      formVersion: '2022',
+      instrumentId: 'va_who_2022',
+      instrumentVersion: project ? currentVersion(project) : '',
+      createdAt: at,
+      updatedAt: at,
+      currentSection: '',
+    },
+    answers_json: '{}',
+    answers_sha256: null,
+    consent: null,
+  };
+  drafts.set(draft.draft_id, draft);
+  if (death) Object.assign(death, { state: 'in_progress', updated_at: at });
+  return draft;
+}
+
+/** Where an interview may be held: the place of the request, and its case when it has one. */
+export function interviewPlace(
+  c: Context,
+  practice: Practice,
+  who: Who,
+  sent: { project_id: string; site_id: string; org_unit_id?: string | undefined; death_id?: string | undefined },
+): { project: Project; place: Place; death: Death | undefined } {
+  const project = projectOf(c, practice, who, sent.project_id);
+  const place = { project_id: sent.project_id, site_id: sent.site_id, org_unit_id: sent.org_unit_id ?? null };
+  if (project.web_intake_mode === 'off') throw new Refused(403, 'project_intake_off');
+  const death = practice.state.deaths.get(sent.death_id ?? '');
+  if (sent.death_id && !death) throw new Refused(404, 'not_found');
+  const isSamePlace =
+    death?.project_id === place.project_id &&
+    death.site_id === place.site_id &&
+    death.org_unit_id === place.org_unit_id;
+  if (death && !isSamePlace) throw new Refused(409, 'case_state_conflict');
+  if (!death) checkPlace(project, place.site_id, place.org_unit_id);
+  if (!may(who.user, project, place, 'interviewer')) throw new Refused(403, 'project_forbidden');
+  return { project, place, death };
+}
+
+export const openDraft = (practice: Practice, who: Who, death: Death): Draft | undefined =>
+  [...practice.state.drafts.values()].find(
+    (draft) => draft.death_id === death.death_id && draft.user_id === who.user.user_id && draft.status === 'draft',
+  );
+
+/** A refusal that the server holds stands until consent was asked for again. */
+export function checkRefusal(
+  held: Draft | undefined,
+  sent: { resume_refused?: true | undefined },
+  answers: Json,
+): void {
+  const isHeld = held?.status === 'draft' && isRefusalOnly(JSON.parse(held.answers_json));
+  if (isHeld && !sent.resume_refused && !isRefusalOnly(answers)) {
+    throw new Refused(409, 'refusal_stale', { draft_id: held.draft_id });
+  }
+}
+
+const snapshot = fields({
+  project_id: text(),
+  site_id: text(),
+  org_unit_id: optional(text()),
+  death_id: text(),
+  client_draft_id: uuid,
+  answers_json: text(),
+  answers_sha256: digest,
+  draft: fields(formFields),
+  savedAt: time,
+  deviceClockAt: time,
+  base_updated_at: nullable(time),
+  resume_refused: optional(oneOf(true)),
+});
+
+export const addDrafts: Rooms = (app, practice) => {
+  const intake = '/api/v1/intake';
+  const place: Record<'project_id' | 'site_id', Check<string>> = { project_id: text(), site_id: text() };
+
+  app.post(`${intake}/drafts`, async (c) => {
+    const who = atWork(c, practice);
+    const sent = await bodyOf(
+      c,
+      fields({ ...place, org_unit_id: optional(text()), death_id: optional(text()), client_draft_id: optional(uuid) }),
+    );
+    if (who.via === 'phone' && !sent.death_id === !sent.client_draft_id) {
+      throw new WrongRequest('Either death_id or client_draft_id is needed');
+    }
+    const where = interviewPlace(c, practice, who, sent);
+    const mine = [...practice.state.drafts.values()].filter((draft) => draft.user_id === who.user.user_id).reverse();
+    const { death } = where;
+    const same = (draft: Draft) =>
+      death
+        ? draft.death_id === death.death_id
+        : !!sent.client_draft_id && draft.client_draft_id === sent.client_draft_id;
+    const known =
+      mine.find((draft) => same(draft) && draft.status === 'draft') ??
+      // Files of an interview that was already sent belong to it, unless the case is open for another one.
+      mine.find((draft) => same(draft) && (!death || !ACTIVE_STATES.includes(death.state)));
+    if (!known && death && !ACTIVE_STATES.includes(death.state)) throw new Refused(409, 'case_closed');
+    const draft = known ?? newDraft(practice, who, where.place, death, sent.client_draft_id ?? null);
+    return c.json({ draft: summary(draft) }, known ? 200 : 201);
+  });
+
+  app.post(`${intake}/drafts/sync`, async (c) => {
+    const who = atWork(c, practice);
+    const sent = await bodyOf(c, snapshot);
+    checkPin(sent.draft);
+    const answers = answersOf(sent);
+    const { death, place: where } = interviewPlace(c, practice, who, sent);
+    if (!death || !ACTIVE_STATES.includes(death.state)) throw new Refused(409, 'conflict');
+    const held = openDraft(practice, who, death);
+    checkRefusal(held, sent, answers);
+    const draft = held ?? newDraft(practice, who, where, death, sent.client_draft_id);
+
+    const isRepeat = draft.saved_at === sent.savedAt && draft.answers_sha256 === sent.answers_sha256;
+    const isNewer = !draft.saved_at || Date.parse(draft.saved_at) <= Date.parse(sent.savedAt);
+    const conflict = !isRepeat && draft.saved_at !== null && sent.base_updated_at !== draft.updated_at;
+    if (isNewer && !isRepeat) {
+      Object.assign(draft, {
+        client_draft_id: draft.client_draft_id ?? sent.client_draft_id,
+        updated_at: practice.stamp(),
+        saved_at: sent.savedAt,
+        saved_by: sent.client_draft_id,
+        form: sent.draft,
+        answers_json: sent.answers_json,
+        answers_sha256: sent.answers_sha256,
+      });
+      Object.assign(death, { state: 'in_progress', updated_at: draft.updated_at });
+      notify(
+        practice,
+        who,
+        'draft_changed',
+        { project_id: draft.project_id, draft_id: draft.draft_id },
+        who.user.user_id,
+      );
+    }
+    return c.json({
+      kept: isNewer ? 'incoming' : 'server',
+      conflict,
+      message: conflict ? 'The copy that was saved last is kept.' : null,
+      draft: summary(draft),
+      answers_sha256: draft.answers_sha256,
+      ...(!isNewer && { envelope: envelope(draft) }),
+    });
+  });
+
+  const isInScope = (c: Context, projectId: string) =>
+    practice.state.projects.get(projectId)?.training === isTraining(c);
+
+  app.get(`${intake}/drafts`, (c) => {
+    const who = atWork(c, practice);
+    const status = c.req.query('status') ?? 'draft';
+    const { interviews, deaths, drafts } = practice.state;
+    const listed = [...drafts.values()]
+      .filter(
+        (draft) => draft.user_id === who.user.user_id && draft.status === status && isInScope(c, draft.project_id),
+      )
+      .reverse()
+      .flatMap((draft) => {
+        const sent = [...interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
+        if (status === 'submitted' && (!sent || sent.workflow_state === 'history')) return [];
+        return {
+          ...summary(draft),
+          ...(sent && { va_sid: sent.va_sid }),
+          deceased_name: deaths.get(draft.death_id ?? '')?.fields.deceased_name ?? null,
+          current_section: draft.form.currentSection,
+          instrument_code: 'WHO_2022_VA',
+          instrument_version: draft.form.instrumentVersion,
+        };
+      });
+    return c.json({ drafts: listed });
+  });
+
+  app.get(`${intake}/drafts/:id`, (c) => {
+    const who = atWork(c, practice);
+    const draft = practice.state.drafts.get(c.req.param('id'));
+    if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    projectOf(c, practice, who, draft.project_id);
+    const { attachments, deaths, interviews } = practice.state;
+    const death = deaths.get(draft.death_id ?? '');
+    const sent = [...interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
+    return c.json({
+      draft: { ...summary(draft), ...(sent && { va_sid: sent.va_sid }) },
+      envelope: envelope(draft),
+      prefill: death ? prefillOf(death) : {},
+      answers_sha256: draft.answers_sha256,
+      server_attachments: [...attachments.values()]
+        .filter((attachment) => attachment.draft_id === draft.draft_id)
+        .map((attachment) => attachment.attachment_id),
+    });
+  });
+};
