@@ -16,6 +16,9 @@ process.on('exit', () => rmSync(folder, { recursive: true, force: true }));
 /** Where a database of this name lies, for tests that look at the bytes. */
 export const databasePath = (name: string) => join(folder, name);
 
+/** Rounds that make a key from a passphrase: few, or tests would spend their time on it. The phone has 256,000. */
+export const keyDerivation = { rounds: 1000 };
+
 const bound = (params: readonly SqlValue[]) =>
   params.map((value) => (value instanceof Uint8Array ? Buffer.from(value) : value));
 
@@ -29,6 +32,7 @@ const plain = (row: unknown): unknown => {
 export async function openDatabase(name: string): Promise<DatabaseConnection> {
   const database = new Database(databasePath(name));
   database.pragma("cipher='sqlcipher'");
+  database.pragma(`kdf_iter=${keyDerivation.rounds}`);
   return {
     async execAsync(sql) {
       database.exec(sql);
