@@ -1,0 +1,49 @@
+// Applies each access summary that arrives to the user's store, as soon as that store is open.
+import type { AccessSummary } from '../model/access';
+import { stableAccessJson } from '../server/variant';
+import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import type { SyncServices } from './services';
+
+interface Pending {
+  access: AccessSummary;
+  receivedAt: number;
+}
+
+export function createAccessChanges(work: {
+  services: Pick<SyncServices, 'rememberCollectionGate' | 'reconcileReferenceAccess'>;
+  saveOpenWork(): Promise<void>;
+  dataChanged(): void;
+  reload(): Promise<void>;
+}) {
+  const pending = new Map<string, Pending>();
+  /** The summary that each store last took up, without the server's clock. */
+  const applied = new Map<string, string>();
+
+  async function apply(userId: string, access: AccessSummary, receivedAt = Date.now()): Promise<void> {
+    pending.set(userId, { access, receivedAt });
+    if (!isUnlocked(userId)) return;
+    const db = await openInterviewerDb(userId);
+    pending.delete(userId);
+    await work.services.rememberCollectionGate(db, access, receivedAt);
+    const fingerprint = stableAccessJson(access);
+    if (applied.get(userId) === fingerprint) return;
+    await work.saveOpenWork();
+    await work.services.reconcileReferenceAccess(db, access);
+    applied.set(userId, fingerprint);
+    work.dataChanged();
+    await work.reload();
+  }
+
+  return {
+    apply,
+    /** Takes up what arrived while its user's store was locked. */
+    replay: () =>
+      Promise.all(
+        [...pending]
+          .filter(([userId]) => isUnlocked(userId))
+          .map(([userId, { access, receivedAt }]) => apply(userId, access, receivedAt)),
+      ),
+    /** After a lock the next summary counts as changed. */
+    forgetApplied: () => applied.clear(),
+  };
+}

@@ -1,0 +1,160 @@
+import { notifyAccessChange, setActiveSlot, writeJson } from '../accounts/accounts';
+import type { AccessSummary } from '../model/access';
+import type { AccountRecord } from '../model/account';
+import { resetBuild } from '../platform/build.node';
+import { setLifecycle } from '../platform/lifecycle.node';
+import { resetSecureStore } from '../platform/secureStore.node';
+import { resetNetwork } from '../server/network';
+import {
+  createInterviewerDb,
+  deleteInterviewerDb,
+  isUnlocked,
+  lockAll,
+  unlockInterviewerDb,
+} from '../store/interviewerDb';
+import { type AppStore, createAppStore } from './appStore';
+import { IDLE_LOCK_MS } from './autoLock';
+
+const USER = '1001';
+const PIN = '482913';
+const SERVER = 'https://practice.tamsel.example';
+
+const account = (change: Partial<AccountRecord> = {}): AccountRecord => ({
+  user_id: USER,
+  name: 'Asha Namuna',
+  server: SERVER,
+  collection_access: true,
+  ...change,
+});
+const access = (change: object = {}) =>
+  ({ user: { user_id: USER, name: 'Asha' }, projects: [], server_time: '1', ...change }) as unknown as AccessSummary;
+
+let calls: string[];
+let store: AppStore;
+let stop: () => void;
+
+async function startApp(): Promise<void> {
+  calls = [];
+  const service =
+    <Result>(name: string, result: Result) =>
+    async (): Promise<Result> => {
+      calls.push(name);
+      return result;
+    };
+  store = createAppStore(
+    {
+      refreshNativeNotifications: service('notifications', false),
+      runNativeSync: service('sync', {}),
+      refreshReferenceData: service('reference', {}),
+      uploadQueuedWork: service('upload', {}),
+      reconcileReferenceAccess: service('reconcile', undefined),
+      rememberCollectionGate: service('gate', undefined),
+    },
+    { goHome: () => calls.push('home'), open: (path) => calls.push(path) },
+  );
+  stop = store.start();
+  await vi.waitUntil(() => store.view().ready);
+  calls = [];
+}
+
+beforeEach(async () => {
+  await writeJson('device', { device_id: 'D1', server: SERVER, project_id: 'PRJ1', project_name: 'Practice' });
+  await writeJson('accounts', [account()]);
+  await startApp();
+});
+
+afterEach(async () => {
+  vi.useRealTimers();
+  stop();
+  setLifecycle('active');
+  await setActiveSlot('active');
+  await deleteInterviewerDb(USER);
+  resetSecureStore();
+  resetNetwork();
+  resetBuild();
+});
+
+test('accounts of another server than the phone’s are never shown, and an equal reload changes nothing', async () => {
+  await writeJson('accounts', [account(), account({ user_id: '2', server: 'https://other.tamsel.example' })]);
+  const before = store.view().accounts;
+  await store.operations.reload();
+  expect(store.view().accounts).toBe(before);
+});
+
+test('locking closes the stores and goes home; with nothing open it does nothing', async () => {
+  expect(await store.operations.lockNow()).toBe(true);
+  expect([calls, store.view().lockVersion]).toEqual([[], 0]);
+
+  await createInterviewerDb(USER, PIN);
+  const reasons: string[] = [];
+  store.operations.onBeforeLock(async (reason) => reasons.push(reason));
+  expect(await store.operations.lockNow()).toBe(true);
+  expect([calls, reasons, store.view().lockVersion, isUnlocked(USER)]).toEqual([['home'], ['lock'], 1, false]);
+});
+
+test('an editor that cannot save keeps the stores open, and the idle lock tries again later', async () => {
+  await createInterviewerDb(USER, PIN);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  store.operations.activity();
+  let fails = true;
+  store.operations.onBeforeLock(async () => {
+    if (fails) throw new Error('draft_not_saved');
+  });
+  await vi.advanceTimersByTimeAsync(IDLE_LOCK_MS);
+  expect(isUnlocked(USER)).toBe(true);
+  expect(store.view().error).toBeTruthy();
+
+  fails = false;
+  await vi.advanceTimersByTimeAsync(IDLE_LOCK_MS);
+  vi.useRealTimers();
+  await vi.waitUntil(() => !isUnlocked(USER));
+  expect(store.view().error).toBeUndefined();
+});
+
+test('data changes during holds step the version once, when the last hold ends', () => {
+  const { holdRefresh, dataChanged } = store.operations;
+  const [first, second] = [holdRefresh(), holdRefresh()];
+  dataChanged();
+  first();
+  first();
+  dataChanged();
+  expect(store.view().lockVersion).toBe(0);
+  second();
+  expect(store.view().lockVersion).toBe(1);
+});
+
+test('an access summary reaches the store once it is open, and again only when more than the clock changed', async () => {
+  await createInterviewerDb(USER, PIN);
+  await lockAll();
+  await notifyAccessChange(USER, access());
+  expect(calls).toEqual([]);
+
+  await unlockInterviewerDb(USER, PIN);
+  store.operations.unlocked();
+  await vi.waitUntil(() => calls.includes('reconcile'));
+  expect(calls.filter((call) => call !== 'notifications')).toEqual(['gate', 'reconcile']);
+
+  calls = [];
+  await notifyAccessChange(USER, access({ server_time: '2' }));
+  expect(calls).toEqual(['gate']);
+  await notifyAccessChange(USER, access({ is_admin: true }));
+  expect(calls).toEqual(['gate', 'gate', 'reconcile']);
+});
+
+test('switching to a slot without a phone opens its enrolment and leaves the slot as it was', async () => {
+  expect(await store.operations.switchSlot('demo')).toBe(true);
+  expect([calls, store.view().slot]).toEqual([['/demo'], 'active']);
+});
+
+test('leaving the app sends queued work of open stores; returning refreshes all', async () => {
+  await createInterviewerDb(USER, PIN);
+  const stopLoop = store.startLoop();
+  await vi.waitUntil(() => calls.includes('reference'));
+  calls = [];
+  setLifecycle('background');
+  await vi.waitUntil(() => calls.includes('upload'));
+  setLifecycle('active');
+  await vi.waitUntil(() => calls.includes('reference'));
+  stopLoop();
+  expect(calls).toEqual(['upload', 'notifications', 'reference']);
+});

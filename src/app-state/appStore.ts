@@ -1,0 +1,303 @@
+// The app-wide state without its drawing: who is on the phone, what is locked, what went wrong.
+import {
+  accountServerChanged,
+  bindLegacyAccounts,
+  lacksServer,
+  loadAccounts,
+  loadActiveSlot,
+  loadDevice,
+  setActiveSlot,
+  subscribeAccessChanges,
+  subscribeAccountChanges,
+} from '../accounts/accounts';
+import { standaloneModeAvailable } from '../accounts/standaloneAccount';
+import { errorText } from '../kit/errorText';
+import { requestedUiLocale, setUiLocale, subscribeUiLanguages, uiLocale } from '../language/i18n';
+import { offerBundledUiLanguagesOnly, syncUiPacks } from '../language/uiPacks';
+import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
+import { NotInSlotError, OfflineError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import type { StoreHandle } from '../model/storeHandle';
+import { deviceLocales } from '../platform/build';
+import { onLifecycle } from '../platform/lifecycle';
+import { getSecureItem, setSecureItem } from '../platform/secureStore';
+import { loadPhoneClock } from '../server/phoneClock';
+import { anyUnlocked, lockAll } from '../store/interviewerDb';
+import { createAccessChanges } from './accessChanges';
+import { type AutoLock, createAutoLock } from './autoLock';
+import { type ForegroundWork, lightRefresh, runForegroundLoop, syncOnReconnect } from './foregroundLoop';
+import type { SyncCallbacks, SyncServices } from './services';
+import { dropWorklist } from './worklistCache';
+
+const UI_LOCALE_KEY = 'ui_locale';
+
+/** Why open editors are asked to save. Only a hook called with "lock" may refuse, by failing. */
+export type SaveReason = 'lock' | 'save';
+export type BeforeLockHook = (reason: SaveReason) => Promise<unknown>;
+
+export interface AppView {
+  ready: boolean;
+  device: DeviceRecord | undefined;
+  accounts: AccountRecord[];
+  standaloneAvailable: boolean;
+  slot: Slot;
+  uiLocale: string;
+  uiLocaleChosen: boolean;
+  /** Steps with every lock, unlock, slot switch and data change: data screens read anew when it does. */
+  lockVersion: number;
+  lockWarning: boolean;
+  error: string | undefined;
+  errorBlocking: boolean;
+  backgroundError: string | undefined;
+  networkFailed: boolean;
+}
+
+export interface AppNavigation {
+  goHome(): void;
+  open(path: '/enrol' | '/demo'): void;
+}
+
+const START: AppView = {
+  ready: false,
+  device: undefined,
+  accounts: [],
+  standaloneAvailable: false,
+  slot: 'active',
+  uiLocale: 'en',
+  uiLocaleChosen: true,
+  lockVersion: 0,
+  lockWarning: false,
+  error: undefined,
+  errorBlocking: false,
+  backgroundError: undefined,
+  networkFailed: false,
+};
+
+const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+export type AppStore = ReturnType<typeof createAppStore>;
+
+export function createAppStore(services: SyncServices, navigation: AppNavigation) {
+  let view = START;
+  const listeners = new Set<() => void>();
+  const hooks = new Set<BeforeLockHook>();
+  let autoLock: AutoLock | undefined;
+  let reloadGeneration = 0;
+  let holds = 0;
+  let changedDuringHold = false;
+  let loopRunning = false;
+
+  function change(next: Partial<AppView>): void {
+    view = { ...view, ...next };
+    for (const listener of [...listeners]) listener();
+  }
+
+  function stepLockVersion(): void {
+    change({ lockVersion: view.lockVersion + 1 });
+    access.replay().catch(reportBackgroundError);
+  }
+
+  async function runHooks(reason: SaveReason): Promise<void> {
+    for (const hook of [...hooks]) await hook(reason);
+  }
+  const saveOpenWork = () => runHooks('save');
+
+  function setError(failure?: unknown): void {
+    change({
+      error: failure === undefined ? undefined : errorText(failure),
+      errorBlocking: failure instanceof SessionRevokedError || failure instanceof SignInRequiredError,
+    });
+  }
+
+  function reportBackgroundError(failure: unknown): void {
+    if (failure instanceof NotInSlotError) return;
+    change({
+      backgroundError: failure instanceof OfflineError ? undefined : errorText(failure),
+      networkFailed: failure instanceof TypeError,
+    });
+  }
+
+  function clearBackgroundError(): void {
+    if (view.backgroundError !== undefined || view.networkFailed) {
+      change({ backgroundError: undefined, networkFailed: false });
+    }
+  }
+
+  function dataChanged(): void {
+    if (holds > 0) changedDuringHold = true;
+    else stepLockVersion();
+  }
+
+  async function reload(): Promise<void> {
+    const generation = ++reloadGeneration;
+    try {
+      const slot = await loadActiveSlot();
+      let [device, accounts] = await Promise.all([loadDevice(slot), loadAccounts(slot)]);
+      if (device && accounts.some(lacksServer) && (await bindLegacyAccounts(slot))) accounts = await loadAccounts(slot);
+      accounts = accounts.filter((account) => !accountServerChanged(account, device));
+      const standaloneAvailable = await standaloneModeAvailable();
+      if (generation !== reloadGeneration) return;
+      const deviceChanged = !sameJson(device, view.device);
+      change({
+        slot,
+        device: deviceChanged ? device : view.device,
+        accounts: sameJson(accounts, view.accounts) ? view.accounts : accounts,
+        standaloneAvailable,
+        ready: true,
+      });
+      if (deviceChanged || !packsOffered) offerUiPacks();
+    } catch (error) {
+      if (generation !== reloadGeneration) return;
+      change({ standaloneAvailable: false });
+      throw error;
+    }
+  }
+
+  let packsOffered = false;
+  function offerUiPacks(): void {
+    packsOffered = true;
+    if (view.device) syncUiPacks(view.device.server, requestedUiLocale()).catch(() => {});
+    else offerBundledUiLanguagesOnly();
+  }
+
+  async function lockNow(): Promise<boolean> {
+    if (!anyUnlocked()) return true;
+    try {
+      await runHooks('lock');
+      await lockAll();
+      dropWorklist();
+      access.forgetApplied();
+      setError();
+      navigation.goHome();
+      stepLockVersion();
+      return true;
+    } catch (error) {
+      setError(error);
+      return false;
+    }
+  }
+
+  async function switchSlot(target: Slot): Promise<boolean> {
+    if (!(await lockNow())) return false;
+    const hasSomething =
+      (await loadDevice(target)) !== undefined ||
+      (target === 'active' && (await loadAccounts(target)).some(({ standalone }) => standalone));
+    if (!hasSomething && !(target === 'active' && !(await loadDevice('demo')))) {
+      navigation.open(target === 'active' ? '/enrol' : '/demo');
+      return true;
+    }
+    await setActiveSlot(target);
+    await reload();
+    navigation.goHome();
+    stepLockVersion();
+    return true;
+  }
+
+  const access = createAccessChanges({ services, saveOpenWork, dataChanged, reload });
+  const work: ForegroundWork = {
+    services,
+    accounts: () => view.accounts,
+    saveOpenWork,
+    dataChanged,
+    reload,
+    reportBackgroundError,
+    clearBackgroundError,
+  };
+
+  async function readStoredLocale(): Promise<void> {
+    const stored = await getSecureItem(UI_LOCALE_KEY);
+    const [preferred = 'en'] = deviceLocales();
+    change({ uiLocale: setUiLocale(stored ?? preferred.split('-')[0]), uiLocaleChosen: stored !== null });
+  }
+
+  /** Follows the phone until the returned function is called. */
+  function start(): () => void {
+    const lock = createAutoLock(
+      // A refused lock tries again after the same time: an unattended phone must not stay open.
+      () => void lockNow().then((locked) => locked || lock.activity()),
+      Date.now,
+      (shown) => change({ lockWarning: shown && anyUnlocked() }),
+    );
+    autoLock = lock;
+    const stops = [lock.stop, onLifecycle(lock.appStateChanged)];
+    loadPhoneClock().catch(() => {});
+    stops.push(
+      subscribeUiLanguages(() => change({ uiLocale: uiLocale() })),
+      subscribeAccountChanges(() => void reload().catch(reportBackgroundError)),
+      subscribeAccessChanges(async (userId, summary) => {
+        try {
+          await access.apply(userId, summary);
+        } catch (error) {
+          reportBackgroundError(error);
+          throw error;
+        }
+      }),
+    );
+    readStoredLocale().then(reload).catch(reportBackgroundError);
+    stops.push(syncOnReconnect(work));
+    return () => {
+      for (const stop of stops.reverse()) stop();
+    };
+  }
+
+  /** To be called again whenever `ready` changes. */
+  function startLoop(): () => void {
+    const stop = runForegroundLoop(work, view.ready);
+    loopRunning = true;
+    return () => {
+      loopRunning = false;
+      stop();
+    };
+  }
+
+  return {
+    view: () => view,
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    start,
+    startLoop,
+    /** The clock block covers the screen next: what is open must be saved before. */
+    saveBeforeClockBlock: () => saveOpenWork().catch(() => {}),
+    operations: {
+      reload,
+      lockNow,
+      switchSlot,
+      dataChanged,
+      clearError: () => setError(),
+      dismissBackgroundError: clearBackgroundError,
+      activity: () => autoLock?.activity(),
+      unlocked(): void {
+        autoLock?.activity();
+        stepLockVersion();
+        if (loopRunning) void lightRefresh(work);
+      },
+      onBeforeLock(hook: BeforeLockHook): () => void {
+        hooks.add(hook);
+        return () => hooks.delete(hook);
+      },
+      holdRefresh(): () => void {
+        holds++;
+        let released = false;
+        return () => {
+          if (released) return;
+          released = true;
+          holds--;
+          if (holds > 0 || !changedDuringHold) return;
+          changedDuringHold = false;
+          stepLockVersion();
+        };
+      },
+      async syncAccount(userId: string, db: StoreHandle, callbacks?: SyncCallbacks): Promise<unknown> {
+        const result = await services.runNativeSync(userId, db, callbacks);
+        if (view.device) syncUiPacks(view.device.server, requestedUiLocale()).catch(() => {});
+        return result;
+      },
+      async chooseUiLocale(code: string): Promise<void> {
+        change({ uiLocale: setUiLocale(code), uiLocaleChosen: true });
+        if (view.device) syncUiPacks(view.device.server, code).catch(() => {});
+        await setSecureItem(UI_LOCALE_KEY, code);
+      },
+    },
+  };
+}

@@ -1,0 +1,62 @@
+// Locks the phone's stores after a time without touches, or when the user comes back after a stay away from the app.
+
+export const IDLE_LOCK_MS = 300_000;
+export const BACKGROUND_LOCK_MS = 60_000;
+/** The warning is raised this long before the idle lock. */
+export const LOCK_WARNING_MS = 30_000;
+
+export interface AutoLock {
+  /** The user is there: start counting anew. */
+  activity(): void;
+  /** To be told every change of the app's lifecycle. */
+  appStateChanged(state: string): void;
+  stop(): void;
+}
+
+export function createAutoLock(
+  onLock: () => void,
+  now: () => number = Date.now,
+  onWarning?: (shown: boolean) => void,
+): AutoLock {
+  let warned = false;
+  let awaySince: number | null = null;
+  let warningTimer: ReturnType<typeof setTimeout> | undefined;
+  let lockTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function showWarning(shown: boolean): void {
+    if (warned === shown) return;
+    warned = shown;
+    onWarning?.(shown);
+  }
+
+  function disarm(): void {
+    clearTimeout(lockTimer);
+    clearTimeout(warningTimer);
+    showWarning(false);
+  }
+
+  function arm(): void {
+    disarm();
+    if (onWarning) warningTimer = setTimeout(() => showWarning(true), IDLE_LOCK_MS - LOCK_WARNING_MS);
+    lockTimer = setTimeout(() => {
+      showWarning(false);
+      onLock();
+    }, IDLE_LOCK_MS);
+  }
+
+  arm();
+  return {
+    activity: arm,
+    appStateChanged(state) {
+      if (state !== 'active') {
+        awaySince ??= now();
+        return;
+      }
+      const away = awaySince === null ? 0 : now() - awaySince;
+      awaySince = null;
+      if (away > BACKGROUND_LOCK_MS) onLock();
+      arm();
+    },
+    stop: disarm,
+  };
+}

@@ -1,0 +1,34 @@
+import { setLifecycle } from '../platform/lifecycle.node';
+import { type ForegroundWork, runForegroundLoop } from './foregroundLoop';
+
+test('failing refreshes wait longer and longer; one success brings the minute back', async () => {
+  vi.useFakeTimers();
+  let fails = true;
+  const refreshes: number[] = [];
+  const work: ForegroundWork = {
+    services: {} as ForegroundWork['services'],
+    accounts: () => [],
+    saveOpenWork: async () => {},
+    dataChanged() {},
+    async reload() {
+      refreshes.push(Math.round(Date.now() / 1000));
+      if (fails) throw new Error('no_answer');
+    },
+    reportBackgroundError() {},
+    clearBackgroundError() {},
+  };
+  vi.setSystemTime(0);
+  const stop = runForegroundLoop(work, true);
+  await vi.advanceTimersByTimeAsync(60_000 * (1 + 2 + 4 + 8 + 10));
+  expect(refreshes).toEqual([0, 60, 180, 420, 900, 1500]);
+  fails = false;
+  await vi.advanceTimersByTimeAsync(600_000 + 60_000);
+  expect(refreshes.slice(6)).toEqual([2100, 2160]);
+
+  setLifecycle('background');
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(refreshes).toHaveLength(8);
+  stop();
+  setLifecycle('active');
+  vi.useRealTimers();
+});

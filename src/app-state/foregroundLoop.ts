@@ -1,0 +1,170 @@
+// Keeps every usable account fresh: on a timer while the app is in front, when the network comes back, and by sending
+// queued work when the user leaves.
+import { loadAccounts } from '../accounts/accounts';
+import type { AccountRecord } from '../model/account';
+import { NotInSlotError, StoreLockedError } from '../model/errors';
+import { lifecycle, onLifecycle } from '../platform/lifecycle';
+import { isOffline, onReconnect, startNetworkWatch } from '../server/network';
+import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import type { SyncServices } from './services';
+
+const REFRESH_MS = 60_000;
+const LONGEST_REFRESH_MS = 600_000;
+const RECONNECT_MS = 2_000;
+
+export interface ForegroundWork {
+  services: SyncServices;
+  accounts(): AccountRecord[];
+  saveOpenWork(): Promise<void>;
+  dataChanged(): void;
+  reload(): Promise<void>;
+  reportBackgroundError(error: unknown): void;
+  clearBackgroundError(): void;
+}
+
+export const isUsable = ({ standalone, needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
+  !standalone && !needs_sign_in && !terms_required && !access_blocked;
+
+const openStore = async (userId: string) => (isUnlocked(userId) ? openInterviewerDb(userId) : undefined);
+
+/** One account after another; one that left the slot or was locked meanwhile is skipped. */
+async function forEachUsable(
+  accounts: AccountRecord[],
+  work: (account: AccountRecord) => Promise<void>,
+): Promise<void> {
+  for (const account of accounts.filter(isUsable)) {
+    try {
+      await work(account);
+    } catch (error) {
+      if (!(error instanceof NotInSlotError || error instanceof StoreLockedError)) throw error;
+    }
+  }
+}
+
+export async function fullRefresh(work: ForegroundWork): Promise<void> {
+  const { services } = work;
+  await work.saveOpenWork();
+  if (isOffline()) return;
+  await forEachUsable(work.accounts(), async ({ user_id: userId }) => {
+    const db = await openStore(userId);
+    if (await services.refreshNativeNotifications(userId, db)) {
+      work.dataChanged();
+      return;
+    }
+    const account = (await loadAccounts()).find(({ user_id }) => user_id === userId);
+    if (!db || account?.collection_access !== true) return;
+    try {
+      await services.refreshReferenceData(userId, db, { force: true });
+    } catch (error) {
+      if (error instanceof TypeError) return;
+      throw error;
+    }
+    work.dataChanged();
+  });
+  await work.reload();
+}
+
+/** True on success; a failure is reported, never thrown. */
+export async function lightRefresh(work: ForegroundWork): Promise<boolean> {
+  try {
+    await work.saveOpenWork();
+    if (isOffline()) return true;
+    await forEachUsable(work.accounts(), async ({ user_id: userId }) => {
+      if (await work.services.refreshNativeNotifications(userId, await openStore(userId))) work.dataChanged();
+    });
+    await work.reload();
+    work.clearBackgroundError();
+    return true;
+  } catch (error) {
+    work.reportBackgroundError(error);
+    return false;
+  }
+}
+
+export async function uploadOnLeaving(work: ForegroundWork): Promise<void> {
+  if (isOffline()) return;
+  for (const { user_id: userId } of work.accounts().filter(isUsable)) {
+    try {
+      const db = await openStore(userId);
+      if (db) await work.services.uploadQueuedWork(userId, db);
+    } catch {
+      // Queued work stays queued for the next send.
+    }
+  }
+}
+
+/** Runs until the returned function is called. Before `ready` it starts only on a return to the foreground. */
+export function runForegroundLoop(work: ForegroundWork, ready: boolean): () => void {
+  let last = lifecycle();
+  let interval = REFRESH_MS;
+  let pending: { timer?: ReturnType<typeof setTimeout> } | null = null;
+
+  function stopTicking(): void {
+    clearTimeout(pending?.timer);
+    pending = null;
+  }
+
+  function schedule(): void {
+    const tick: { timer?: ReturnType<typeof setTimeout> } = {};
+    tick.timer = setTimeout(async () => {
+      const fine = await lightRefresh(work);
+      // The app left, or came back and started anew, while this one ran.
+      if (pending !== tick) return;
+      interval = fine ? REFRESH_MS : Math.min(interval * 2, LONGEST_REFRESH_MS);
+      schedule();
+    }, interval);
+    pending = tick;
+  }
+
+  function start(): void {
+    fullRefresh(work).then(work.clearBackgroundError, work.reportBackgroundError);
+    stopTicking();
+    interval = REFRESH_MS;
+    schedule();
+  }
+
+  if (ready && last === 'active') start();
+  const unsubscribe = onLifecycle((state) => {
+    if (state === 'active') {
+      if (last !== 'active') start();
+    } else {
+      stopTicking();
+      if (last === 'active') void uploadOnLeaving(work);
+    }
+    last = state;
+  });
+  return () => {
+    stopTicking();
+    unsubscribe();
+  };
+}
+
+/** Follows the network and runs a full sync for collecting accounts some time after it came back. */
+export function syncOnReconnect(work: ForegroundWork): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function run(): Promise<void> {
+    try {
+      await forEachUsable(work.accounts(), async ({ user_id: userId, collection_access }) => {
+        const db = collection_access === true ? await openStore(userId) : undefined;
+        if (!db) return;
+        await work.services.runNativeSync(userId, db);
+        work.dataChanged();
+      });
+      await lightRefresh(work);
+    } catch (error) {
+      work.reportBackgroundError(error);
+    }
+  }
+
+  const stopWatch = startNetworkWatch();
+  const unsubscribe = onReconnect(() => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void run(), RECONNECT_MS);
+  });
+  return () => {
+    clearTimeout(timer);
+    unsubscribe();
+    stopWatch();
+  };
+}
