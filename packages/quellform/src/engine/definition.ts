@@ -29,9 +29,9 @@ export interface RuntimeIndex {
 }
 
 export interface CompiledInstrument {
-  definition: InstrumentDefinition;
-  semanticSignature: string;
-  runtimeIndex: RuntimeIndex;
+  readonly definition: InstrumentDefinition;
+  readonly semanticSignature: string;
+  readonly runtimeIndex: RuntimeIndex;
 }
 
 const DATA_TYPES_OF_CONTROL = new Map<string, readonly QuestionDataType[]>([
@@ -67,14 +67,24 @@ const canonicalText = (value: unknown) => JSON.stringify(canonicalizeJsonValue(v
 
 const trees = new WeakMap<Expression, ExpressionNode>();
 
-/** The read-only tree of an expression; `context` names the expression in errors. */
-export function compileExpression(expression: Expression, context: string): ExpressionNode {
+const sameTree = (a: ExpressionNode, b: ExpressionNode) =>
+  JSON.stringify(a) === JSON.stringify(b) || canonicalText(a) === canonicalText(b);
+
+/**
+ * The read-only tree of an expression; `context` names the expression in errors. Half of a questionnaire's
+ * expressions repeat each other: with `parsed`, the trees found so far by their source, each is parsed once.
+ */
+export function compileExpression(
+  expression: Expression,
+  context: string,
+  parsed?: Map<string, ExpressionNode>,
+): ExpressionNode {
   const known = trees.get(expression);
   if (known) return known;
-  const tree = parseExpression(expression.source);
-  if (expression.ast && canonicalText(tree) !== canonicalText(expression.ast)) {
-    throw new Error(`${context} expression source and AST differ`);
-  }
+  const { source, ast } = expression;
+  const tree = parsed?.get(source) ?? parseExpression(source);
+  if (ast && !sameTree(tree, ast)) throw new Error(`${context} expression source and AST differ`);
+  parsed?.set(source, tree);
   trees.set(expression, tree);
   return tree;
 }
@@ -93,7 +103,9 @@ export function expressionEvaluator(expression: Expression): Evaluator {
   return evaluator;
 }
 
-function indexSections(sections: readonly SectionRecord[]): Map<string, SectionRecord> {
+type ParsedSources = Map<string, ExpressionNode>;
+
+function indexSections(sections: readonly SectionRecord[], parsed: ParsedSources): Map<string, SectionRecord> {
   const byName = new Map<string, SectionRecord>();
   for (const section of sections) {
     if (byName.has(section.name)) throw new Error(`Duplicate section '${section.name}'`);
@@ -104,7 +116,7 @@ function indexSections(sections: readonly SectionRecord[]): Map<string, SectionR
       throw new Error(`Section '${section.name}' references unknown parent '${section.parent}'`);
     }
     sectionChain(section, byName);
-    if (section.relevant) compileExpression(section.relevant, `Section '${section.name}' relevance`);
+    if (section.relevant) compileExpression(section.relevant, `Section '${section.name}' relevance`, parsed);
   }
   return byName;
 }
@@ -150,7 +162,11 @@ function checkValidationMirror(question: QuestionRecord): void {
   );
 }
 
-function checkQuestion(question: QuestionRecord, sections: ReadonlyMap<string, SectionRecord>): void {
+function checkQuestion(
+  question: QuestionRecord,
+  sections: ReadonlyMap<string, SectionRecord>,
+  parsed: ParsedSources,
+): void {
   const { name, control, dataType, choices } = question;
   const dataTypes = DATA_TYPES_OF_CONTROL.get(control);
   if (!dataTypes) throw new Error(`Question '${name}' uses unknown control '${control}'`);
@@ -174,7 +190,7 @@ function checkQuestion(question: QuestionRecord, sections: ReadonlyMap<string, S
     values.add(value);
   }
   const compile = (expression: Expression | null | undefined, role: string) => {
-    if (expression) compileExpression(expression, `Question '${name}' ${role}`);
+    if (expression) compileExpression(expression, `Question '${name}' ${role}`, parsed);
   };
   compile(question.relevant, 'relevance');
   compile(question.constraint, 'constraint');
@@ -185,14 +201,15 @@ function checkQuestion(question: QuestionRecord, sections: ReadonlyMap<string, S
 }
 
 function buildRuntimeIndex(definition: InstrumentDefinition): RuntimeIndex {
-  const sectionsByName = indexSections(definition.sections);
+  const parsed: ParsedSources = new Map();
+  const sectionsByName = indexSections(definition.sections, parsed);
   const questionsByName = new Map<string, QuestionRecord>();
   const questionsBySection = new Map<string, QuestionRecord[]>();
   const calculatedQuestions: QuestionRecord[] = [];
   const choiceValuesByQuestionName = new Map<string, ReadonlySet<string>>();
   for (const question of definition.questions) {
     if (questionsByName.has(question.name)) throw new Error(`Duplicate question '${question.name}'`);
-    checkQuestion(question, sectionsByName);
+    checkQuestion(question, sectionsByName, parsed);
     questionsByName.set(question.name, question);
     const section = question.sectionPath.at(-1);
     if (section !== undefined) {
@@ -249,10 +266,12 @@ export function semanticSignature({ id, version, sections, questions }: Instrume
   });
 }
 
-function freezeDeep(value: unknown): void {
-  if (value === null || typeof value !== 'object') return;
-  for (const member of Object.values(value)) freezeDeep(member);
-  Object.freeze(value);
+function freezeDeep(record: object): void {
+  for (const member in record) {
+    const value = record[member as keyof typeof record] as unknown;
+    if (typeof value === 'object' && value !== null) freezeDeep(value);
+  }
+  Object.freeze(record);
 }
 
 const compiledInstruments = new WeakMap<InstrumentDefinition, CompiledInstrument>();
@@ -262,7 +281,16 @@ export function compileInstrumentDefinition(definition: InstrumentDefinition): C
   if (known) return known;
   if (!definition.id?.trim() || !definition.version?.trim()) throw new Error('Instrument id and version are required');
   const runtimeIndex = buildRuntimeIndex(definition);
-  const compiled = { definition, semanticSignature: semanticSignature(definition), runtimeIndex };
+  let signature: string | undefined;
+  const compiled: CompiledInstrument = {
+    definition,
+    runtimeIndex,
+    // Only a change of language asks for it, and by then the definition can't have changed.
+    get semanticSignature() {
+      signature ??= semanticSignature(definition);
+      return signature;
+    },
+  };
   freezeDeep(definition);
   compiledInstruments.set(definition, compiled);
   return compiled;

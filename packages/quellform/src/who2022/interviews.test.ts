@@ -1,0 +1,140 @@
+import type { AnswerValue } from '../engine/types';
+import { startInterview } from '../testing/interview';
+import { whoVa2022Instrument } from './index';
+
+/** Letters of the source form's age groups: N newborn, C child, A adult. */
+const AGE_GROUPS = { newborn: 'N', child: 'C', adult: 'A' };
+const ONLY_WOMEN = ['pregnancy_women', 'group_maternal', 'deliverytype'];
+
+/** Begins with consent given; every later answer is one that the questionnaire asks for. */
+function consentedInterview(answers: Record<string, AnswerValue>) {
+  const interview = startInterview(whoVa2022Instrument);
+  const tell = (told: Record<string, AnswerValue>) => {
+    for (const [name, value] of Object.entries(told)) interview.answer(name, value);
+  };
+  tell({ Id10013: 'yes', ...answers });
+  return { ...interview, tell };
+}
+
+function expectOnlySectionsFor(age: keyof typeof AGE_GROUPS, sectionsSeen: ReadonlySet<string>, others: string[] = []) {
+  const wrongAge = whoVa2022Instrument.sections.filter(
+    ({ ageGroup }) => ageGroup && ageGroup !== 'ALL' && !ageGroup.split('_').includes(AGE_GROUPS[age]),
+  );
+  expect(wrongAge.length).toBeGreaterThan(2);
+  const ruledOut = [...wrongAge.map(({ name }) => name), ...others];
+  expect(ruledOut.filter((name) => sectionsSeen.has(name))).toEqual([]);
+}
+
+test('a newborn who lived 3 days', () => {
+  const interview = consentedInterview({
+    Id10019: 'female',
+    Id10020: 'yes',
+    Id10021: '2024-02-27',
+    Id10022: 'yes',
+    Id10023_a: '2024-03-01',
+  });
+  interview.expects('displayAgeNeonate', 'Id10104', 'Id10479', 'Id10383');
+  interview.skips('age_group', 'Id10059', 'Id10477', 'Id10125', 'Id10411');
+  interview.tell({ Id10104: 'no', Id10109: 'no', Id10110: 'no' });
+  interview.expects('Id10114');
+  interview.tell({ Id10104: 'yes' });
+  interview.skips('Id10114');
+  interview.tell({ Id10106: 5, Id10120_0: 3, Id10366_check: 'yes', Id10366: 450 });
+  // An illness can't have lasted longer than the baby lived.
+  expect(() => interview.answer('Id10120_0', 4)).toThrow();
+  interview.tell({ Id10120_0: 2, Id10366_confirm: true, Id10366: 2900 });
+  interview.skips('Id10366_confirm');
+  const { valid, data } = interview.finish(undefined, { everything: true });
+  expect(valid).toBe(true);
+  expect(data).toMatchObject({ ageInDays: 3, isNeonatal: '1', isChild: '0', isAdult: '0', Id10120: 2, Id10366: 2900 });
+  expectOnlySectionsFor('newborn', interview.sectionsSeen);
+});
+
+test('a child of 4 years who died of a burn', () => {
+  const interview = consentedInterview({
+    Id10019: 'male',
+    Id10020: 'yes',
+    Id10021: '2019-11-02',
+    Id10022: 'yes',
+    Id10023_a: '2024-03-01',
+    Id10077: 'yes',
+    Id10079: 'no',
+    Id10082: 'no',
+    Id10083: 'dk',
+    Id10084: 'no',
+    Id10085: 'no',
+    Id10086: 'no',
+    Id10087: 'no',
+    Id10089: 'yes',
+  });
+  interview.skips('Id10088', 'Id10091', 'Id10099');
+  interview.expects('Id10147', 'id10120_unit');
+  interview.tell({ Id10077_a: 'less', Id10077_b: true });
+  // Death soon after an injury leaves no illness to ask about.
+  interview.skips('Id10147', 'id10120_unit', 'Id10408');
+  const { valid, data } = interview.finish(undefined, { everything: true });
+  expect(valid).toBe(true);
+  expect(data).toMatchObject({ isChild: '1', ageInYears: 4, ageInMonthsByYear: 51, Id10089: 'yes' });
+  expectOnlySectionsFor('child', interview.sectionsSeen);
+});
+
+test('a woman who died 10 days after giving birth', () => {
+  const interview = consentedInterview({
+    Id10019: 'female',
+    Id10020: 'yes',
+    Id10021: '1996-05-14',
+    Id10022: 'yes',
+    Id10023_a: '2024-03-01',
+    Id10296: 'yes',
+    Id10299: 'no',
+    Id10305: 'no',
+    Id10312: 'no',
+    Id10313: 'yes',
+    Id10314: 'no',
+    Id10306: 'yes',
+  });
+  interview.expects('Id10329_a', 'Id10337', 'Id10342');
+  interview.skips('Id10334', 'Id10310', 'Id10329_b');
+  interview.tell({ Id10329_a: 'yes', Id10342: 'no', Id10343: 'no', Id10344: 'yes', Id10340: 'no' });
+  const { valid, data } = interview.finish(undefined, { everything: true });
+  expect(valid).toBe(true);
+  expect(data).toMatchObject({ isAdult: '1', ageInYears: 27, Id10306: 'yes', Id10344: 'yes' });
+  expectOnlySectionsFor('adult', interview.sectionsSeen);
+});
+
+test('an old man whose dates nobody knows', () => {
+  const interview = consentedInterview({
+    Id10019: 'male',
+    Id10020: 'no',
+    dob_precision: 'neither',
+    Id10022: 'no',
+    Id10024: '2023-01-01',
+  });
+  interview.skips('Id10021', 'Id10023_a', 'Id10023_b', 'displayAgeAdult', 'Id10411');
+  interview.tell({ age_group: 'adult', age_adult: 81 });
+  interview.expects('Id10059', 'Id10411', 'Id10125');
+  interview.tell({ id10120_unit: 'months', Id10121: 4 });
+  const { valid, data } = interview.finish(undefined, { everything: true });
+  expect(valid).toBe(true);
+  expect(data).toMatchObject({ isAdult: '1', ageInDays: '', ageInYears2: 81, ageInMonthsByYear: 972, Id10120: 120 });
+  expect(Object.values(data)).not.toContain(Number.NaN);
+  expectOnlySectionsFor('adult', interview.sectionsSeen, ONLY_WOMEN);
+});
+
+test('a family that refuses', () => {
+  const interview = startInterview(whoVa2022Instrument);
+  interview.answer('Id10013', 'no');
+  interview.expects('refusal_age_group', 'refusal_sex', 'visit_address');
+  interview.skips('consent_mode', 'Id10017', 'Id10476', 'Id10473');
+  interview.answer('interview_outcome', 'refused');
+  const { valid, data } = interview.finish();
+  expect(valid).toBe(true);
+  expect(data).toMatchObject({ Id10013: 'no', interview_outcome: 'refused' });
+  expect([...interview.sectionsSeen].sort()).toEqual([
+    'Interviewer',
+    'presets',
+    'respondent_backgr',
+    'tamsel_outcome',
+    'tamsel_visit_note',
+  ]);
+});
