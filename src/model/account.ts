@@ -1,5 +1,4 @@
 // The phone's enrolments and accounts, as they are kept in the secure store and as the server announces them.
-import type { AccessSummary } from './access';
 
 /** `active` holds the enrolment with a project server, `demo` the one with the public demo server. */
 export type Slot = 'active' | 'demo';
@@ -61,7 +60,8 @@ export interface TokenSet {
 export interface SessionReply extends TokenSet {
   user: { user_id: string; name: string };
   terms_required?: boolean | undefined;
-  access: AccessSummary;
+  /** Checked when it is published. */
+  access: unknown;
 }
 
 /** What the server answers when it enrols a device. */

@@ -1,0 +1,73 @@
+/** Asks the server what an account may do, and tells it that the user accepted the terms. */
+import type { AccessSummary } from '../model/access';
+import { ApiError, NotInSlotError } from '../model/errors';
+import { ACCESS_PATH } from '../server/api';
+import { ErrorCode } from '../server/errorCodes';
+import { flushPerformanceTelemetry } from '../server/telemetry';
+import { accountStoreIdentityMode } from '../store/accountSlots';
+import { publishAccessSummary, setAccessBlocked, setTermsRequired } from './accountAccess';
+import { loadDevice, loadTokens } from './accounts';
+import { authedRequest, classifyAuthError, isGlobalAccessGate, refreshAccessWith } from './authedRequest';
+
+const refreshes = new Map<string, Promise<AccessSummary | undefined>>();
+
+/** Starts the upload of the usage counts, if the user agreed to them. */
+export function schedulePerformanceTelemetryFlush(userId: string): void {
+  flushPerformanceTelemetry(userId, (path, options) => authedRequest(userId, path, options)).catch(() => {});
+}
+
+/** Whether the account can ask at all: it lies in the selected slot, the slot is enrolled and the account has tokens. */
+async function canAsk(userId: string): Promise<boolean> {
+  const mode = await accountStoreIdentityMode(userId);
+  if (mode === 'other') throw new NotInSlotError();
+  return mode === 'selected' && Boolean(await loadDevice()) && Boolean(await loadTokens(userId));
+}
+
+async function fetchAccess(userId: string): Promise<AccessSummary> {
+  const access = await publishAccessSummary(userId, (await authedRequest(userId, ACCESS_PATH)).body);
+  schedulePerformanceTelemetryFlush(userId);
+  return access;
+}
+
+export async function refreshAccessSummaryOnce(userId: string): Promise<AccessSummary | undefined> {
+  if (!(await canAsk(userId))) return undefined;
+  try {
+    return await fetchAccess(userId);
+  } catch (error) {
+    if (error instanceof TypeError) return undefined;
+    if (!(error instanceof ApiError)) throw error;
+    const { status, code } = error;
+    if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
+      await setTermsRequired(userId, true);
+      return undefined;
+    }
+    if (status === 403 && isGlobalAccessGate(code)) await setAccessBlocked(userId, code);
+    throw status === 401 ? await classifyAuthError(userId, error) : error;
+  }
+}
+
+/** Nothing when the server cannot be asked now. Callers of one user share one request. */
+export function refreshAccessSummary(userId: string): Promise<AccessSummary | undefined> {
+  let running = refreshes.get(userId);
+  if (!running) {
+    const started = refreshAccessSummaryOnce(userId).finally(() => {
+      if (refreshes.get(userId) === started) refreshes.delete(userId);
+    });
+    running = started;
+    refreshes.set(userId, running);
+  }
+  return running;
+}
+
+/** For an action that must see what holds now: any reason why it cannot be known is a failure. */
+export async function refreshAccessSummaryForAction(userId: string): Promise<AccessSummary> {
+  if (!(await canAsk(userId))) throw new ApiError(401, ErrorCode.UNAUTHORIZED);
+  return fetchAccess(userId);
+}
+
+export async function acceptDeviceTerms(userId: string): Promise<void> {
+  await authedRequest(userId, '/api/v1/me/terms', { method: 'POST', body: { accept_terms: true } });
+  await setTermsRequired(userId, false);
+}
+
+refreshAccessWith({ isRunning: (userId) => refreshes.has(userId), run: refreshAccessSummary });

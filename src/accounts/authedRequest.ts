@@ -1,0 +1,236 @@
+/**
+ * Requests in the name of an account: with its token, refreshed once when the server no longer takes it. What the server
+ * refuses becomes the account's state before the caller sees the failure.
+ */
+import type { AccessSummary } from '../model/access';
+import type { TokenSet } from '../model/account';
+import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { AUTH_API, type JsonReply, type RawReply, type RequestOptions, requestJson, requestRaw } from '../server/api';
+import { APP_VERSION } from '../server/appVersion';
+import { ErrorCode } from '../server/errorCodes';
+import { scopeFor, trainingScopedPath } from '../server/training';
+import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
+import { attachmentMediaExtension } from '../store/attachmentPaths';
+import { unsentWorkCount } from '../store/interviewerDb';
+import { publishAccessSummary, setAccessBlocked, setTermsRequired, trainingProjectFor } from './accountAccess';
+import {
+  assertSlotGeneration,
+  deleteTokens,
+  deviceFor,
+  loadDeviceSecret,
+  loadTokens,
+  saveTokens,
+  selectedSlotSnapshot,
+  serializeAccountStorage,
+  updateAccount,
+  wipeInterviewer,
+} from './accounts';
+import { parseTokens } from './replies';
+
+export interface AuthedRequestOptions extends Omit<RequestOptions, 'token'> {
+  /** The project that the request concerns; decides whether it counts as training. */
+  projectId?: string | undefined;
+  /** Makes the body anew for each attempt, for instance when it holds the time. */
+  bodyFactory?: (() => unknown) | undefined;
+}
+
+/** Renews what the account may do. It sends requests itself, so it is given to this module instead of imported. */
+export interface AccessRefresh {
+  isRunning(userId: string): boolean;
+  run(userId: string): Promise<AccessSummary | undefined>;
+}
+
+const NEARLY_EXPIRED_MS = 60_000;
+
+let accessRefresh: AccessRefresh | undefined;
+const refreshes = new Map<string, Promise<TokenSet>>();
+// While a refresh publishes the new access, requests already use its token. If that is refused, no second refresh helps.
+const justIssued = new Map<string, string>();
+
+export function refreshAccessWith(next: AccessRefresh): void {
+  accessRefresh = next;
+}
+
+export const isGlobalAccessGate = (code: string | undefined): boolean => code === ErrorCode.MAINTENANCE;
+
+/** Ends the account's session on the phone; its store and record stay. */
+export const markSignInRequired = (userId: string, accessRemoved = false): Promise<void> =>
+  serializeAccountStorage(async () => {
+    await assertAccountStoreIdentitySafe(userId);
+    await deleteTokens(userId);
+    await updateAccount(userId, (account) => ({
+      ...account,
+      needs_sign_in: true,
+      ...(accessRemoved && { access_removed: true }),
+    }));
+  });
+
+/** The server ended the session: the account leaves the phone, unless work that was never sent may be in its store. */
+export async function revokeInterviewer(userId: string): Promise<SessionRevokedError> {
+  if ((await unsentWorkCount(userId)) === 0) {
+    await wipeInterviewer(userId);
+    return new SessionRevokedError(false);
+  }
+  await markSignInRequired(userId, true);
+  return new SessionRevokedError(true);
+}
+
+async function classify(userId: string, error: unknown, mayRefreshAccess: boolean): Promise<unknown> {
+  if (!(error instanceof ApiError)) return error;
+  const { status, code } = error;
+  if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
+    await setTermsRequired(userId, true);
+  } else if (status === 403) {
+    if (isGlobalAccessGate(code)) await setAccessBlocked(userId, code);
+    // What the record still allows is out of date.
+    if (mayRefreshAccess && accessRefresh && !accessRefresh.isRunning(userId)) await accessRefresh.run(userId);
+  } else if (status === 401 && code === ErrorCode.SESSION_REVOKED) {
+    return revokeInterviewer(userId);
+  } else if (status === 401 || (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE)) {
+    await markSignInRequired(userId);
+    return new SignInRequiredError();
+  }
+  return error;
+}
+
+/** Records what a failure means for the account, and gives the error that the caller is to see. */
+export const classifyAuthError = (userId: string, error: unknown): Promise<unknown> => classify(userId, error, true);
+
+async function doRefresh(userId: string, server: string): Promise<TokenSet> {
+  const snapshot = await selectedSlotSnapshot();
+  const tokens = await loadTokens(userId);
+  if (!tokens) throw new SignInRequiredError();
+  const { slot, device } = await deviceFor(userId);
+  if (slot !== snapshot.slot || device.server !== server) throw new NotInSlotError();
+  const device_secret = await loadDeviceSecret(slot);
+  await assertSlotGeneration(snapshot.slot, snapshot.generation);
+  const { refresh_token } = tokens;
+  try {
+    const body = { refresh_token, device_id: device.device_id, device_secret, app_version: APP_VERSION };
+    const reply = await requestJson(server, `${AUTH_API}/sessions/refresh`, { method: 'POST', body });
+    const renewed = parseTokens(reply.body);
+    await saveTokens(userId, renewed, slot, device.server, refresh_token);
+    justIssued.set(userId, renewed.access_token);
+    await setTermsRequired(userId, reply.body?.terms_required === true);
+    await publishAccessSummary(userId, reply.body?.access);
+    return renewed;
+  } catch (error) {
+    // An access refresh would need the very token that is being refreshed here.
+    throw await classify(userId, error, false);
+  }
+}
+
+/** One refresh of a user's tokens at a time, for everybody who needs them. */
+export function refresh(userId: string, server: string): Promise<TokenSet> {
+  let running = refreshes.get(userId);
+  if (!running) {
+    running = doRefresh(userId, server).finally(() => {
+      refreshes.delete(userId);
+      justIssued.delete(userId);
+    });
+    refreshes.set(userId, running);
+  }
+  return running;
+}
+
+export async function withAuthRetry<T>(
+  userId: string,
+  server: string,
+  tokens: TokenSet,
+  checkJustIssued: boolean,
+  send: (accessToken: string) => Promise<T>,
+  beforeRetry?: () => void,
+): Promise<T> {
+  const used = tokens.access_token;
+  try {
+    return await send(used);
+  } catch (error) {
+    const expired = error instanceof ApiError && error.status === 401 && error.code !== ErrorCode.SESSION_REVOKED;
+    const stored = expired ? await loadTokens(userId) : undefined;
+    if (!expired || (checkJustIssued && justIssued.get(userId) === used)) throw await classifyAuthError(userId, error);
+    const renewed = stored && stored.access_token !== used ? stored : await refresh(userId, server);
+    beforeRetry?.();
+    try {
+      return await send(renewed.access_token);
+    } catch (second) {
+      throw await classifyAuthError(userId, second);
+    }
+  }
+}
+
+async function sessionFor(userId: string, path: string, projectId: string | undefined) {
+  const { device } = await deviceFor(userId);
+  const tokens = await loadTokens(userId);
+  if (!tokens) throw new SignInRequiredError();
+  const scopedPath = trainingScopedPath(path, scopeFor(trainingProjectFor(userId), projectId));
+  return { server: device.server, tokens, scopedPath };
+}
+
+export async function authedRequest(
+  userId: string,
+  path: string,
+  { projectId, bodyFactory, ...options }: AuthedRequestOptions = {},
+): Promise<JsonReply> {
+  const { server, tokens, scopedPath } = await sessionFor(userId, path, projectId);
+  let body = bodyFactory ? bodyFactory() : options.body;
+  return withAuthRetry(
+    userId,
+    server,
+    tokens,
+    true,
+    (token) => requestJson(server, scopedPath, { ...options, body, token }),
+    () => {
+      if (bodyFactory) body = bodyFactory();
+    },
+  );
+}
+
+/** For replies whose text is wanted as it was sent. */
+export async function authedRawRequest(
+  userId: string,
+  path: string,
+  { projectId, ...options }: Omit<AuthedRequestOptions, 'bodyFactory'> = {},
+): Promise<RawReply> {
+  const { server, tokens, scopedPath } = await sessionFor(userId, path, projectId);
+  return withAuthRetry(userId, server, tokens, false, (token) => requestRaw(server, scopedPath, { ...options, token }));
+}
+
+export interface AttachmentSource {
+  uri: string;
+  headers: { Authorization: string };
+}
+
+async function usableSession(userId: string) {
+  const [context, tokens] = await Promise.all([deviceFor(userId).catch(() => undefined), loadTokens(userId)]);
+  const { needs_sign_in, terms_required, access_blocked } = context?.account ?? {};
+  if (!context || !tokens?.access_token || needs_sign_in || terms_required || access_blocked) {
+    throw new SignInRequiredError();
+  }
+  return { device: context.device, tokens };
+}
+
+/** An expiry that cannot be read has passed. */
+const validFor = ({ access_expires_at }: TokenSet) => Date.parse(access_expires_at) - Date.now() || 0;
+
+/** Address and header with which a viewer loads an attachment from the server itself. */
+export async function getAuthenticatedAttachmentSource(
+  userId: string,
+  path: string,
+  training = false,
+): Promise<AttachmentSource> {
+  if (!attachmentMediaExtension(path)) throw new Error('invalid_attachment_path');
+  const { device, tokens } = await usableSession(userId);
+  let current = (await refreshes.get(userId)) ?? tokens;
+  if (validFor(current) <= NEARLY_EXPIRED_MS) {
+    current = await refresh(userId, device.server).catch((error) => {
+      throw error instanceof NotInSlotError ? new SignInRequiredError() : error;
+    });
+  }
+  const now = await usableSession(userId);
+  const sameDevice = now.device.device_id === device.device_id && now.device.server === device.server;
+  if (!sameDevice || validFor(current) <= 0 || validFor(now.tokens) <= 0) throw new SignInRequiredError();
+  return {
+    uri: `${device.server.replace(/\/+$/, '')}${trainingScopedPath(path, training)}`,
+    headers: { Authorization: `Bearer ${now.tokens.access_token}` },
+  };
+}

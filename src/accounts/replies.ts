@@ -1,0 +1,61 @@
+/** Checks the server's replies that open a session or enrol a phone, before anything of them is stored. */
+import type { EnrolmentReply, SessionReply, TokenSet } from '../model/account';
+import { ApiError } from '../model/errors';
+
+type Fields = Record<string, unknown>;
+
+export const malformedReply = () => new ApiError(200, 'malformed_response');
+
+export const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+export function filledText(value: unknown): string {
+  if (typeof value !== 'string' || value === '') throw malformedReply();
+  return value;
+}
+
+function text(value: unknown): string {
+  if (typeof value !== 'string') throw malformedReply();
+  return value;
+}
+
+function time(value: unknown): string {
+  if (Number.isNaN(Date.parse(text(value)))) throw malformedReply();
+  return text(value);
+}
+
+/** Servers send user ids as numbers too. */
+export const userIdText = (value: unknown): string => filledText(Number.isFinite(value) ? String(value) : value);
+
+export function parseTokens(reply: unknown): TokenSet {
+  const { access_token, access_expires_at, refresh_token, refresh_expires_at } = fieldsOf(reply);
+  return {
+    access_token: filledText(access_token),
+    access_expires_at: time(access_expires_at),
+    refresh_token: filledText(refresh_token),
+    refresh_expires_at: time(refresh_expires_at),
+  };
+}
+
+export function parseSessionReply(reply: unknown): SessionReply {
+  const { user, terms_required, access } = fieldsOf(reply);
+  const { user_id, name } = fieldsOf(user);
+  return {
+    ...parseTokens(reply),
+    user: { user_id: userIdText(user_id), name: text(name) },
+    terms_required: Boolean(terms_required),
+    access,
+  };
+}
+
+export function parseEnrolmentReply(reply: unknown): EnrolmentReply {
+  const { device_id, device_secret, project, projects } = fieldsOf(reply);
+  const { project_id, name } = fieldsOf(project);
+  return {
+    device_id: filledText(device_id),
+    device_secret: filledText(device_secret),
+    project: { project_id: text(project_id), name: text(name) },
+    projects,
+  };
+}
