@@ -1,0 +1,39 @@
+// `npm run bench [name]`: what users feel, in one table. Every module in bench/ that exports `run` takes part; each is
+// bundled as an app would be, with the test platform's files, and runs in Node.
+import { readdirSync, rmSync } from 'node:fs';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { build } from 'vite';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const outDir = `${root}tmp/bench`;
+const wanted = process.argv[2] ?? '';
+const files = readdirSync(`${root}bench`).filter((file) => file !== 'figure.ts' && file.includes(wanted));
+
+rmSync(outDir, { recursive: true, force: true });
+await build({
+  root,
+  configFile: false,
+  logLevel: 'error',
+  define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"' },
+  resolve: { extensions: ['.node.tsx', '.node.ts', '.tsx', '.ts', '.mjs', '.js', '.json'] },
+  ssr: { noExternal: ['@corvelle/quellform'] },
+  build: { ssr: true, outDir, target: 'node24', rolldownOptions: { input: files.map((file) => `bench/${file}`) } },
+});
+
+const rows = [];
+for (const file of files) {
+  const { run } = await import(pathToFileURL(`${outDir}/${file.replace(/\.tsx?$/, '.mjs')}`).href);
+  for (const { name, size, median, p95, limit } of await run()) {
+    const verdict = limit === undefined ? '' : median <= limit ? 'holds' : 'too slow';
+    if (verdict === 'too slow') process.exitCode = 1;
+    rows.push({
+      what: name,
+      size,
+      median: `${median.toFixed(3)} ms`,
+      p95: p95 === undefined ? '' : `${p95.toFixed(3)} ms`,
+      limit: limit === undefined ? '' : `${limit} ms`,
+      '': verdict,
+    });
+  }
+}
+console.table(rows);
