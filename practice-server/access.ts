@@ -1,3 +1,4 @@
+import { PRACTICE } from './accounts';
 import { covers, mayAct, type Practice } from './practice';
 import type { Project, Role, Session, Site, User } from './state';
 
@@ -158,7 +159,7 @@ export function accessOf(practice: Practice, user: User) {
       account: {
         mentor: {
           member: true,
-          admin_of: [{ institute_code: user.mentor_institute, institute_name: 'Practice Medical College' }],
+          admin_of: [{ institute_code: user.mentor_institute, institute_name: PRACTICE.mentorInstitute.name }],
         },
       },
     }),

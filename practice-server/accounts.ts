@@ -34,6 +34,8 @@ export const PRACTICE = {
   /** An account of the public demo server. */
   demo: { userId: '9001', name: 'practice', username: 'practice' },
 
+  mentorInstitute: { code: 'PMC', name: 'Practice Medical College' },
+
   enrolmentCode: 'practice-enrolment',
   expiredEnrolmentCode: 'expired-enrolment',
   /** Good for one sign-in of `interviewer`. */

@@ -12,7 +12,7 @@ const KINDS: { ext: string; mime: string; most: number; starts: RegExp }[] = [
   { ext: 'png', mime: 'image/png', most: 2 * MIB, starts: /^\x89PNG/ },
   { ext: 'pdf', mime: 'application/pdf', most: 5 * MIB, starts: /^%PDF-/ },
   { ext: 'm4a', mime: 'audio/mp4', most: 20 * MIB, starts: /^....ftyp/s },
-  { ext: 'webm', mime: 'audio/webm', most: 20 * MIB, starts: /^\x1a\x45\xdf\xa3/ },
+  { ext: 'webm', mime: 'audio/webm', most: 20 * MIB, starts: /^.E\xdf\xa3/s },
   { ext: 'wav', mime: 'audio/wav', most: 20 * MIB, starts: /^RIFF....WAVE/s },
   { ext: 'mp3', mime: 'audio/mpeg', most: 20 * MIB, starts: /^(ID3|\xff[\xe2-\xff])/ },
   { ext: 'amr', mime: 'audio/amr', most: 20 * MIB, starts: /^#!AMR/ },

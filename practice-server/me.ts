@@ -35,7 +35,7 @@ export const addMe: Rooms = (app, practice) => {
   app.post(path('/terms'), async (c) => {
     const { user } = signedIn(c, practice);
     await bodyOf(c, fields({ accept_terms: oneOf(true) }));
-    user.terms_required = false;
+    Object.assign(user, { terms_required: false, password_change_required: false });
     return c.json({ accepted: true });
   });
 

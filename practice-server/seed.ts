@@ -6,7 +6,6 @@ import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } fro
 // The made-up projects and people with which the practice server begins.
 
 export const INSTRUMENT_VERSION = '2026081401';
-export const MENTOR_INSTITUTE = 'PMC';
 
 const open: Gate = { enabled: true, start_date: null, end_date: null, daily_interviewer_limit: null };
 const site = (site_id: string, site_name: string, gate: Partial<Gate> = {}): Site => ({
@@ -169,7 +168,7 @@ function users(): User[] {
     user(PRACTICE.reporter, grants(flat, 'death_reporter')),
     user(PRACTICE.interviewerAndCoder, [...collects, ...grants(flat, 'coder')]),
     user(PRACTICE.colleague, collects),
-    user(PRACTICE.mentor, grants(tree, 'reviewer'), { mentor_institute: MENTOR_INSTITUTE }),
+    user(PRACTICE.mentor, grants(tree, 'reviewer'), { mentor_institute: PRACTICE.mentorInstitute.code }),
     user(PRACTICE.administrator, [...grants(flat, 'data_manager'), ...grants(tree, 'data_manager')], {
       is_admin: true,
     }),

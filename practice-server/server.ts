@@ -1,17 +1,25 @@
 import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
 import { Hono } from 'hono';
 import { addAttachments } from './attachments';
 import { addAuth } from './auth';
+import { addBrowserIntake } from './browserIntake';
+import { addBrowserSessions } from './browserSessions';
 import { WrongRequest } from './checks';
 import { addDeaths } from './deaths';
 import { addDefinitions } from './definitions';
+import { addDemo } from './demo';
 import { addDrafts } from './drafts';
 import { addMe } from './me';
+import { addMentoring } from './mentoring';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
+import { addPages } from './pages';
 import { type Practice, Refused } from './practice';
 import { addReferenceData } from './referenceData';
+import { addReleases } from './releases';
 import { seed } from './seed';
 import { emptyState, type PracticeState, readState, writeState } from './state';
+import { serveFolder } from './staticFiles';
 import { addSubmissions } from './submissions';
 
 // The practice server: it speaks the project server's protocol to the phone and the browser, with made-up people only.
@@ -36,10 +44,24 @@ export interface PracticeServer {
 }
 
 const DEATHS = 40;
-const ROOMS = [addAuth, addMe, addReferenceData, addDefinitions, addDeaths, addDrafts, addAttachments, addSubmissions];
+const ROOMS = [
+  addAuth,
+  addDemo,
+  addMe,
+  addReferenceData,
+  addDefinitions,
+  addDeaths,
+  addDrafts,
+  addAttachments,
+  addSubmissions,
+  addReleases,
+  addBrowserSessions,
+  addBrowserIntake,
+  addMentoring,
+];
 
 export function createPracticeServer(options: PracticeOptions = {}): PracticeServer {
-  const { now = Date.now, stateFile, log = () => {} } = options;
+  const { now = Date.now, stateFile, staticDirs, log = () => {} } = options;
   const misbehaviour = createMisbehaviour(now);
   let last = 0;
   const practice: Practice = {
@@ -83,6 +105,13 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
     return c.json({ code: 'not_found' }, 404);
   });
   for (const add of ROOMS) add(app, practice);
+  addPages(app, practice, { rules: misbehaviour, reset });
+  if (staticDirs) {
+    const own = fileURLToPath(new URL('./pages', import.meta.url));
+    if (staticDirs.phone) serveFolder(app, '/phone/app', staticDirs.phone, 'index.html', true);
+    if (staticDirs.app) serveFolder(app, '/app', staticDirs.app, 'index.html', true);
+    serveFolder(app, '/phone', own, 'phone.html', false);
+  }
 
   const answer = (request: Request) => misbehaviour.answer(request, async () => app.fetch(request));
 

@@ -8,6 +8,7 @@ const ORIGIN = 'http://practice.test';
 
 export interface Reply {
   status: number;
+  // biome-ignore lint/suspicious/noExplicitAny: tests read what they expect in a reply
   body: any;
   headers: Headers;
 }

@@ -1,0 +1,152 @@
+import type { Context } from 'hono';
+import { checkAttachments } from './attachments';
+import { endSessions, phonesOf } from './auth';
+import { anyRecord, fields, optional, text } from './checks';
+import { checkConsent, consentEnvelope } from './notices';
+import { atWork, bodyOf, projectOf, Refused, type Rooms, sha256 } from './practice';
+import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './submissions';
+
+// What only the browser front end asks for: consent and submission of an interview whose answers live on the server,
+// the training overview, other people's phones, and the settings of a local station.
+
+const TRAINING_SESSION = { session_code: 'T-1', session_name: 'First practice week', session_type: 'interviewer' };
+
+export const addBrowserIntake: Rooms = (app, practice) => {
+  const mine = (c: Context, id: string | undefined) => {
+    const who = atWork(c, practice);
+    const draft = practice.state.drafts.get(id ?? '');
+    if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    const death = practice.state.deaths.get(draft.death_id ?? '');
+    return { who, draft, death, project: projectOf(c, practice, who, draft.project_id) };
+  };
+
+  const draftPath = '/api/v1/intake/drafts/:id';
+  const consentReply = ({ draft, death, project }: ReturnType<typeof mine>) => {
+    const decision = (draft.consent ?? death?.consent)?.decision;
+    return {
+      consent_required: project.consent_required,
+      client_draft_id: draft.client_draft_id,
+      ...(decision && { decision }),
+    };
+  };
+  app.get(`${draftPath}/consent`, (c) => c.json(consentReply(mine(c, c.req.param('id')))));
+  app.post(`${draftPath}/consent`, async (c) => {
+    const found = mine(c, c.req.param('id'));
+    const { consent } = await bodyOf(c, fields({ consent: consentEnvelope }));
+    checkConsent(found.project, consent);
+    Object.assign(found.draft, { consent, updated_at: practice.stamp() });
+    return c.json(consentReply(found));
+  });
+
+  app.post(`${draftPath}/submit`, async (c) => {
+    const { who, draft, death, project } = mine(c, c.req.param('id'));
+    const sent = await bodyOf(
+      c,
+      fields({ completion: fields({ ...completion, data: anyRecord }), if_updated_at: optional(text()) }),
+    );
+    const known = [...practice.state.interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
+    const { data, ...checked } = sent.completion;
+    const answers_json = JSON.stringify(data);
+    const answers_sha256 = sha256(answers_json);
+    if (known?.answers_sha256 !== answers_sha256) {
+      if (sent.if_updated_at && sent.if_updated_at !== draft.updated_at) {
+        throw new Refused(409, 'draft_stale', { updated_at: draft.updated_at });
+      }
+      if (known?.workflow_state === 'coded') throw new Refused(409, 'case_closed');
+      const decision = (draft.consent ?? death?.consent)?.decision;
+      if (project.consent_required && !decision) throw new Refused(422, 'consent_required');
+      checkAttachments(practice, who, answers_json);
+    }
+    const interview =
+      known?.answers_sha256 === answers_sha256
+        ? known
+        : keepInterview(practice, who, draft, death, known, {
+            client_draft_id: draft.client_draft_id ?? draft.draft_id,
+            answers_json,
+            answers_sha256,
+            completion: checked,
+            outcome: outcomeOf(data, checked.valid),
+            completed_at: new Date(practice.now()).toISOString(),
+            coding: null,
+            standalone: null,
+          });
+    const { kept, locked, superseded } = standing(practice, interview, death);
+    const about = {
+      draft: { draft_id: draft.draft_id, project_id: draft.project_id, site_id: draft.site_id },
+      superseded,
+      ...(canCodeNow(who, project, interview) && { can_code_now: true }),
+    };
+    if (superseded) return c.json({ ...about, va_sid: null, validation_err: null });
+    const stored = { ...about, va_sid: interview.va_sid, validation_err: [] };
+    return known ? c.json({ ...stored, kept, locked }) : c.json(stored, 201);
+  });
+
+  const trainingOf = (c: Context) => {
+    const { user } = atWork(c, practice);
+    const roles = user.grants.filter((grant) => practice.state.projects.get(grant.project_id)?.training);
+    return {
+      user,
+      reply: () => ({
+        participations: roles.map(({ role }) => ({
+          role,
+          ...TRAINING_SESSION,
+          ...(role === 'coder' && { coder_slot: 'A', session_type: 'coder' }),
+        })),
+        pending: user.training_pending,
+        areas: [
+          ...new Set(
+            roles.flatMap(({ role }) => ({ interviewer: 'interview', coder: 'coding' })[role as string] ?? []),
+          ),
+        ],
+      }),
+    };
+  };
+  app.get('/api/v1/training/me', (c) => c.json(trainingOf(c).reply()));
+  app.post('/api/v1/training/me/start', (c) => {
+    const { user, reply } = trainingOf(c);
+    user.training_pending = false;
+    return c.json(reply());
+  });
+
+  const otherUser = (c: Context) => {
+    const { user } = atWork(c, practice);
+    const other = practice.state.users.get(c.req.param('id') ?? '');
+    if (!user.is_admin && other !== user) throw new Refused(403, 'forbidden');
+    if (!other) throw new Refused(404, 'not_found');
+    return other;
+  };
+  app.get('/api/v1/users/:id/devices', (c) => {
+    const devices = phonesOf(practice, otherUser(c)).map(({ device_id, name, platform, app_version }) => ({
+      device_id,
+      name,
+      platform,
+      app_version,
+    }));
+    return c.json({ devices });
+  });
+  app.delete('/api/v1/users/:id/devices/:device', (c) => {
+    const device = phonesOf(practice, otherUser(c)).find((phone) => phone.device_id === c.req.param('device'));
+    if (!device) throw new Refused(404, 'not_found');
+    device.revoked = true;
+    const sessions_ended = endSessions(practice, (session) => session.device_id === device.device_id);
+    return c.json({ decommissioned: true, sessions_ended });
+  });
+
+  app.get('/api/v1/station/enrolment-file', (c) => {
+    atWork(c, practice);
+    return c.json({ station: 'practice' });
+  });
+  for (const name of ['facility', 'settings']) {
+    const path = `/api/v1/station/${name}`;
+    app.get(path, (c) => {
+      atWork(c, practice);
+      return c.json(practice.state.reports.get(`station:${name}`) ?? {});
+    });
+    app.put(path, async (c) => {
+      atWork(c, practice);
+      const sent = await bodyOf(c, anyRecord);
+      practice.state.reports.set(`station:${name}`, sent);
+      return c.json(sent);
+    });
+  }
+};

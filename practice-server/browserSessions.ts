@@ -1,0 +1,83 @@
+import type { Context } from 'hono';
+import { PRACTICE } from './accounts';
+import { endSessions, findUser, startSession } from './auth';
+import { escapeHtml, page } from './html';
+import { isPassword, Refused, type Rooms, SESSION_COOKIE, signedIn } from './practice';
+
+// Signing in to the browser front end: a page with a form, and a cookie.
+
+/** Only a path of this server: the address comes from a link that anybody may have written. */
+const safePath = (text: unknown): string =>
+  typeof text === 'string' && /^\/(?![/\\])/.test(text) && !/\s/.test(text) ? text : '/app/';
+
+const loginPage = (next: string, error: string) =>
+  page(
+    'Sign in',
+    `<form method="post" action="/vaauth/valogin">
+<input type="hidden" name="next" value="${escapeHtml(next)}">
+<label>E-mail address <input name="identifier" autocomplete="username" list="accounts" required autofocus></label>
+<datalist id="accounts">${Object.values(PRACTICE)
+      .flatMap((person) => (typeof person === 'object' && 'email' in person ? [person] : []))
+      .map(({ email, name }) => `<option value="${email}">${escapeHtml(name)}</option>`)
+      .join('')}</datalist>
+<label>Password <input name="password" type="password" autocomplete="current-password" required></label>
+${error && `<p class="wrong" role="alert">${escapeHtml(error)}</p>`}
+<button>Sign in</button>
+</form>
+<p>Practice accounts have the password <code>${PRACTICE.password}</code>.</p>`,
+  );
+
+const termsPage = (csrf: string) =>
+  page(
+    'Before you start',
+    `<p>What you see in Tamsel is about people who died and their families. Do not share it or copy it for anybody else.</p>
+<button>I accept the terms</button>
+<script type="module">
+document.querySelector('button').onclick = async () => {
+  const headers = { 'Content-Type': 'application/json', 'X-CSRFToken': ${JSON.stringify(csrf)} };
+  await fetch('/api/v1/me/terms', { method: 'POST', headers, body: '{"accept_terms":true}' });
+  location.assign('/app/');
+};
+</script>`,
+  );
+
+const elsewhere = page(
+  'Part of the real server',
+  '<p>The practice server does not have this page.</p><p><a href="/app/">Back to the browser front end</a></p>',
+);
+
+export const addBrowserSessions: Rooms = (app, practice) => {
+  const cookie = (c: Context, token: string, ending = '') =>
+    c.header('Set-Cookie', `${SESSION_COOKIE}=${token}; Path=/; HttpOnly; SameSite=Lax${ending}`);
+
+  app.get('/vaauth/valogin', (c) => c.html(loginPage(safePath(c.req.query('next')), '')));
+  app.post('/vaauth/valogin', async (c) => {
+    const form = await c.req.formData();
+    const user = findUser(practice, 'project', String(form.get('identifier')));
+    const next = safePath(form.get('next'));
+    if (!user || !isPassword(String(form.get('password')), user.password)) {
+      return c.html(loginPage(next, 'The e-mail address or the password is wrong.'), 401);
+    }
+    user.revoked = false;
+    cookie(c, startSession(practice, user, null).tokens.access_token);
+    return c.redirect(user.terms_required ? TERMS : next, 303);
+  });
+
+  app.get('/vaauth/valogout', (c) => {
+    try {
+      const { session } = signedIn(c, practice);
+      endSessions(practice, (other) => other === session);
+    } catch (error) {
+      if (!(error instanceof Refused)) throw error;
+    }
+    cookie(c, '', '; Max-Age=0');
+    return c.redirect('/vaauth/valogin', 303);
+  });
+
+  const TERMS = '/profile/force-password-change';
+  app.get(TERMS, (c) => c.html(termsPage(signedIn(c, practice).session.csrf ?? '')));
+
+  for (const path of ['/help/*', '/admin/', '/coding/*', '/reviewing/*', '/data-management/*']) {
+    app.get(path, (c) => c.html(elsewhere));
+  }
+};

@@ -1,0 +1,37 @@
+import { parseAccessSummary, parseRegisteredDeathPage } from '../src/server/accessSummary';
+import { PRACTICE } from './accounts';
+import { createPracticeServer } from './server';
+import { signIn } from './testPhone';
+
+// What the phone checks before it believes a reply, applied to the practice server's replies.
+
+const server = createPracticeServer();
+
+test('every account that can sign in has an access summary that the phone takes', async () => {
+  const people = [...server.state.users.values()].filter(
+    (user) => user.password && user.grants.length > 0 && !user.email_unverified,
+  );
+  for (const user of people) {
+    server.state.sessions.clear();
+    const [identifier = ''] = user.identifiers;
+    const { session } = await signIn(server, user.host === 'demo' ? { username: identifier } : { email: identifier });
+    expect(parseAccessSummary(session.access).user.user_id).toBe(user.user_id);
+  }
+  expect(people.length).toBeGreaterThan(10);
+});
+
+test('the pages of registered deaths follow each other without a gap', async () => {
+  const large = createPracticeServer({ deaths: 200 });
+  const phone = await signIn(large, PRACTICE.interviewer);
+  const seen = new Set<string>();
+  let cursor: string | null = '';
+  while (cursor !== null) {
+    const page = parseRegisteredDeathPage(
+      (await phone.get(`/intake/deaths?limit=50${cursor && `&cursor=${cursor}`}`)).body,
+    );
+    for (const death of page.deaths) seen.add(death.death_id);
+    cursor = page.next_cursor;
+  }
+  const inProject = [...large.state.deaths.values()].filter((death) => death.project_id === 'RIVER');
+  expect(seen.size).toBe(inProject.length);
+});

@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { enrolmentQr, PRACTICE } from './accounts';
+import { accounts } from './pages';
+import { createPracticeServer } from './server';
+
+// npm start runs this. PORT, DEATHS (how many there are from the start) and STATE_FILE (to keep everything) change it.
+
+const { PORT, DEATHS, STATE_FILE } = process.env;
+const root = process.cwd();
+const server = createPracticeServer({
+  log: (line) => console.log(line),
+  staticDirs: { phone: join(root, 'dist-preview'), app: join(root, 'dist-web') },
+  ...(DEATHS && { deaths: Number(DEATHS) }),
+  ...(STATE_FILE && { stateFile: STATE_FILE }),
+});
+
+server.listen(PORT ? Number(PORT) : 8080).then(
+  ({ origin }) => {
+    const people = accounts().map(({ signsInWith, about }) => `  ${signsInWith.padEnd(28)} ${about}`);
+    console.log(
+      [
+        `Phone preview       ${origin}/phone/`,
+        `Browser front end   ${origin}/app/`,
+        `Practice server     ${origin}/   (accounts, codes to scan, misbehaviour)`,
+        '',
+        `Password of every account: ${PRACTICE.password}`,
+        ...people,
+        '',
+        `Enrolment code: ${enrolmentQr()}`,
+      ].join('\n'),
+    );
+  },
+  (error: NodeJS.ErrnoException) => {
+    const isTaken = error.code === 'EADDRINUSE';
+    console.error(isTaken ? `Port ${PORT ?? 8080} is in use. Choose another: PORT=8081 npm start` : error);
+    process.exitCode = 1;
+  },
+);

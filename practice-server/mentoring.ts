@@ -1,0 +1,195 @@
+import type { Context } from 'hono';
+import { PRACTICE } from './accounts';
+import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from './checks';
+import { atWork, bodyOf, newId, type Practice, Refused, type Rooms, type Who } from './practice';
+import { newUser } from './seed';
+import type { Interview, MentorNote } from './state';
+
+// A mentoring institution looks after the coders of a district: its staff, its coders' work, and notes on their cases.
+
+const LANGUAGES = [
+  { language_code: 'english', language_name: 'English' },
+  { language_code: 'hindi', language_name: 'Hindi' },
+];
+const DAYS = { '30d': 30, '90d': 90, '12m': 365, all: Number.POSITIVE_INFINITY };
+const PAGE = 20;
+/** The mentored district codes the cases of this project. */
+const DISTRICT = {
+  district_id: 'H-NORTH',
+  name: 'North district',
+  project_id: 'RIVER',
+  project_name: 'River villages',
+};
+
+export const addMentoring: Rooms = (app, practice) => {
+  const mentor = (c: Context): Who => {
+    const who = atWork(c, practice);
+    if (!who.user.mentor_institute && !who.user.is_admin) throw new Refused(403, 'forbidden');
+    return who;
+  };
+  const { project_id, project_name, district_id, name } = DISTRICT;
+
+  app.get('/api/v1/me/mentoring', (c) => {
+    const { user } = atWork(c, practice);
+    const district = { org_unit_id: district_id, unit_name: name, unit_code: 'h.north', project_id, project_name };
+    const institute = {
+      institute_code: user.mentor_institute,
+      institute_name: PRACTICE.mentorInstitute.name,
+      is_admin: true,
+      districts: [district],
+    };
+    return c.json({ institutes: user.mentor_institute ? [institute] : [], languages: LANGUAGES });
+  });
+
+  const staffOf = (code: string) =>
+    [...practice.state.users.values()]
+      .filter((user) => user.mentor_institute === code)
+      .map((user) => ({
+        user_id: user.user_id,
+        name: user.name,
+        email: user.identifiers[0] ?? null,
+        job_title: null,
+        is_admin: user.grants.length > 0,
+        account_status: user.password ? 'active' : 'invited',
+      }));
+  const staffPath = '/admin/api/mentor-institutes/:code/staff';
+  app.get(staffPath, (c) => {
+    mentor(c);
+    return c.json({ staff: staffOf(c.req.param('code')) });
+  });
+  app.post(staffPath, async (c) => {
+    mentor(c);
+    const sent = await bodyOf(
+      c,
+      fields({
+        name: text(),
+        email: text(/^\S+@\S+$/, 'an e-mail address'),
+        email_confirm: text(),
+        languages: list(text()),
+        job_title: optional(anyText),
+        phone: optional(text(/^\d{10}$/, 'ten digits')),
+      }),
+    );
+    if (sent.email !== sent.email_confirm) throw new WrongRequest('email_confirm differs');
+    const { users } = practice.state;
+    if ([...users.values()].some((user) => user.identifiers.includes(sent.email))) {
+      throw new Refused(409, 'conflict', { error: 'This e-mail address already has an account.' });
+    }
+    const userId = newId();
+    const code = c.req.param('code');
+    users.set(userId, newUser({ userId, name: sent.name, email: sent.email }, null, [], { mentor_institute: code }));
+    return c.json({ staff: staffOf(code).find((member) => member.user_id === userId) }, 201);
+  });
+  app.post(`${staffPath}/:user/remove`, (c) => {
+    mentor(c);
+    const user = practice.state.users.get(c.req.param('user'));
+    if (user?.mentor_institute !== c.req.param('code')) throw new Refused(404, 'not_found');
+    user.mentor_institute = null;
+    return c.json({ removed: true });
+  });
+
+  const noteReply = (note: MentorNote, reader: Who) => ({
+    note_id: note.note_id,
+    va_sid: note.va_sid,
+    body: note.body,
+    author_name: practice.state.users.get(note.author_id)?.name ?? '',
+    institute_name: PRACTICE.mentorInstitute.name,
+    created_at: note.created_at,
+    can_retract: note.author_id === reader.user.user_id,
+    read: note.read,
+  });
+  const coded = (c: Context): Interview[] => {
+    if (c.req.query('district') !== district_id) throw new Refused(404, 'not_found');
+    const period = oneOf('30d', '90d', '12m', 'all')(c.req.query('period'), 'period');
+    const since = practice.now() - DAYS[period] * 86_400_000;
+    return [...practice.state.interviews.values()].filter(
+      (interview) =>
+        interview.project_id === project_id &&
+        interview.workflow_state === 'coded' &&
+        Date.parse(interview.completed_at) >= since,
+    );
+  };
+  const coderOf = (practiceNow: Practice) =>
+    [...practiceNow.state.users.values()].filter((user) =>
+      user.grants.some((grant) => grant.role === 'coder' && grant.project_id === project_id),
+    );
+
+  app.get('/api/v1/mentor/districts', (c) => {
+    mentor(c);
+    return c.json({ districts: [{ district_id, name, project_name }] });
+  });
+  app.get('/api/v1/mentor/coders', (c) => {
+    mentor(c);
+    const cases = coded(c);
+    const [first] = coderOf(practice);
+    const coders = coderOf(practice).map((user) => ({
+      coder_id: user.user_id,
+      label: user.name,
+      ready: 0,
+      coded: user === first ? cases.length : 0,
+      reviewed_agreed: 0,
+      reviewed_changed: 0,
+      not_codeable: 0,
+      recodes: 0,
+    }));
+    return c.json({ coders, names_visible: true, truncated: false });
+  });
+  app.get('/api/v1/mentor/coders/:id/cases', (c) => {
+    const who = mentor(c);
+    const isFirst = coderOf(practice)[0]?.user_id === c.req.param('id');
+    const from = count(Number(c.req.query('after') ?? 0), 'after');
+    const cases = isFirst ? coded(c) : [];
+    const notes = [...practice.state.mentorNotes.values()];
+    return c.json({
+      cases: cases.slice(from, from + PAGE).map((interview) => ({
+        va_sid: interview.va_sid,
+        coded_at: interview.completed_at,
+        final_cod: interview.coding?.body.conclusive_cod ?? 'BA41',
+        review_outcome: 'not_reviewed',
+        notes: notes.filter((note) => note.va_sid === interview.va_sid).map((note) => noteReply(note, who)),
+      })),
+      next: cases.length > from + PAGE ? String(from + PAGE) : null,
+    });
+  });
+
+  app.post('/api/v1/mentor/cases/:sid/notes', async (c) => {
+    const who = mentor(c);
+    const { body } = await bodyOf(
+      c,
+      fields({ body: text(/^(?=.*\S).{1,2000}$/s, 'a text of at most 2000 characters') }),
+    );
+    const va_sid = c.req.param('sid');
+    if (!practice.state.interviews.has(va_sid)) throw new Refused(404, 'not_found');
+    const note = {
+      note_id: newId(),
+      va_sid,
+      author_id: who.user.user_id,
+      body,
+      created_at: practice.stamp(),
+      read: false,
+    };
+    practice.state.mentorNotes.set(note.note_id, note);
+    return c.json(noteReply(note, who), 201);
+  });
+  app.post('/api/v1/mentor/notes/:id/retract', (c) => {
+    const who = mentor(c);
+    const note = practice.state.mentorNotes.get(c.req.param('id'));
+    if (note?.author_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    practice.state.mentorNotes.delete(note.note_id);
+    return c.json({ retracted: true });
+  });
+
+  app.get('/api/v1/mentor/feedback/mine', (c) => {
+    const who = atWork(c, practice);
+    const isFirst = coderOf(practice)[0] === who.user;
+    const notes = isFirst ? [...practice.state.mentorNotes.values()] : [];
+    return c.json({ notes: notes.map((note) => noteReply(note, who)) });
+  });
+  app.post('/api/v1/mentor/feedback/:id/read', (c) => {
+    atWork(c, practice);
+    const note = practice.state.mentorNotes.get(c.req.param('id'));
+    if (!note) throw new Refused(404, 'not_found');
+    note.read = true;
+    return c.json({ read: true });
+  });
+};

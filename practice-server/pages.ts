@@ -1,0 +1,176 @@
+import { enrolmentQr, PRACTICE, signInQr } from './accounts';
+import { anyRecord, count, fields, optional } from './checks';
+import { escapeHtml, page } from './html';
+import { type Misbehaviour, misbehaviour } from './misbehave';
+import { type App, bodyOf, newSecret, notify, type Practice, Refused } from './practice';
+
+// Pages and controls for the person or the test that practises. Only this machine reaches the server.
+
+const WHO: [keyof typeof PRACTICE, string][] = [
+  ['interviewer', 'interviews and registers deaths; some are under way'],
+  ['colleague', 'works in the same project'],
+  ['severalProjects', 'has three projects, one with a tree of units'],
+  ['deviceLimit', 'is signed in on three phones already'],
+  ['termsToAccept', 'must accept the terms'],
+  ['accessBlocked', 'meets a server under maintenance'],
+  ['reporter', 'registers deaths only'],
+  ['coder', 'codes only'],
+  ['interviewerAndCoder', 'interviews and codes'],
+  ['supervisor', 'supervises only'],
+  ['trainingPending', 'has a training waiting'],
+  ['mentor', 'belongs to a mentoring institution'],
+  ['administrator', 'administers'],
+  ['newcomer', 'has no password yet, only a sign-in code'],
+  ['mobileOnly', 'signs in with a mobile number and a code'],
+  ['emailUnverified', 'has not confirmed the e-mail address'],
+  ['withoutGrant', 'has no work yet'],
+  ['demo', 'is known to the public demo server only'],
+];
+
+export interface Account {
+  name: string;
+  signsInWith: string;
+  code?: string;
+  about: string;
+}
+
+export const accounts = (): Account[] =>
+  WHO.map(([key, about]) => {
+    const person = PRACTICE[key] as {
+      name: string;
+      email?: string;
+      phone?: string;
+      username?: string;
+      signInCode?: string;
+    };
+    const signsInWith = person.email ?? person.phone ?? person.username ?? '';
+    return { name: person.name, signsInWith, about, ...(person.signInCode && { code: person.signInCode }) };
+  });
+
+const index = () =>
+  page(
+    'Practice server',
+    `<p><a href="/phone/">Phone preview</a> · <a href="/app/">Browser front end</a> ·
+<a href="/practice/codes">Codes to scan</a> · <a href="/practice/misbehaviour">Let it misbehave</a></p>
+<p>Everybody here is made up. Every account has the password <code>${PRACTICE.password}</code>.</p>
+<table><tr><th>Account<th>The user …</tr>
+${accounts()
+  .map(
+    ({ name, signsInWith, code, about }) =>
+      `<tr><td>${escapeHtml(name)}<br><code>${escapeHtml(signsInWith)}</code>${code ? `<br>code <code>${code}</code>` : ''}<td>${about}`,
+  )
+  .join('\n')}
+</table>`,
+  );
+
+const codesPage = () =>
+  page(
+    'Codes to scan',
+    `<p>Point a phone at one of them, or take the picture into the phone preview. <a href="/">Back</a></p>
+<div class="row">
+<figure><img src="/practice/codes/enrolment.png" alt="Enrolment code"><figcaption>Enrols a phone</figcaption></figure>
+<figure><img src="/practice/codes/sign-in.png" alt="Sign-in code"><figcaption>Enrols a phone and signs in ${PRACTICE.interviewer.name}, once</figcaption></figure>
+</div>`,
+  );
+
+const misbehaviourPage = (rules: (Misbehaviour & { left: number })[]) =>
+  page(
+    'Let it misbehave',
+    `<p>What is chosen here happens to the next requests whose path fits. <a href="/">Back</a></p>
+<form>
+<label>Path, with * for anything <input name="path" value="/api/v1/intake/*" required></label>
+<label>Method <select name="method"><option value="">any<option>GET<option>POST<option>PUT<option>PATCH<option>DELETE</select></label>
+<label>For how many requests <input name="times" type="number" min="1" value="1" required></label>
+<label>What <select name="what">
+<option value='{"status":503}'>refuse: server error
+<option value='{"status":403,"code":"maintenance"}'>refuse: maintenance
+<option value='{"status":429}'>refuse: too many requests
+<option value='{"delayMs":10000}'>answer ten seconds late
+<option value='{"drop":"before"}'>break the connection at once
+<option value='{"drop":"after"}'>store everything, then break the connection
+<option value='{"proxyPage":true}'>show the page of a proxy
+<option value='{"clockOffsetSeconds":-900}'>say that it is a quarter of an hour earlier
+</select></label>
+<button>Do it</button> <button type="button" id="stop">Behave again</button>
+</form>
+<h2>Still to come</h2>
+<ul>${rules.map(({ left, ...rule }) => `<li>${left} × <code>${escapeHtml(JSON.stringify(rule))}</code>`).join('') || '<li>nothing'}</ul>
+<script type="module">
+const send = async (method, body) => {
+  const headers = { 'Content-Type': 'application/json' };
+  await fetch('/practice/misbehaviour', { method, headers, body: JSON.stringify(body) });
+  location.reload();
+};
+const form = document.querySelector('form');
+form.onsubmit = (event) => {
+  event.preventDefault();
+  const { path, method, times, what } = Object.fromEntries(new FormData(form));
+  send('POST', { path, times: Number(times), ...(method && { method }), ...JSON.parse(what) });
+};
+document.querySelector('#stop').onclick = () => send('DELETE', {});
+</script>`,
+  );
+
+interface Control {
+  rules: { add(rule: Misbehaviour): void; list(): (Misbehaviour & { left: number })[]; clear(): void };
+  reset(deaths?: number): void;
+}
+
+export function addPages(app: App, practice: Practice, { rules, reset }: Control): void {
+  const table = (name: string): Map<string, object> => {
+    if (!Object.hasOwn(practice.state, name)) throw new Refused(404, 'not_found');
+    return practice.state[name as keyof Practice['state']] as Map<string, object>;
+  };
+  const record = (name: string, id: string): object => {
+    const found = table(name).get(id);
+    if (!found) throw new Refused(404, 'not_found');
+    return found;
+  };
+  const signInToken = () => {
+    const token = [...practice.state.signInTokens.keys()][0] ?? newSecret();
+    practice.state.signInTokens.set(token, { token, user_id: PRACTICE.interviewer.userId });
+    return token;
+  };
+
+  app.get('/', (c) => c.html(index()));
+
+  app.get('/practice/codes', (c) =>
+    c.req.header('accept')?.includes('text/html')
+      ? c.html(codesPage())
+      : c.json({ enrolment: enrolmentQr(), signIn: signInQr(signInToken()) }),
+  );
+  const picture = (name: string, text: () => string) =>
+    app.get(`/practice/codes/${name}.png`, async (c) => {
+      const { toBuffer } = await import('qrcode');
+      const png = await toBuffer(text(), { scale: 8 });
+      return c.body(new Uint8Array(png), 200, { 'Content-Type': 'image/png', 'Cache-Control': 'no-store' });
+    });
+  picture('enrolment', () => enrolmentQr());
+  picture('sign-in', () => signInQr(signInToken()));
+
+  app.get('/practice/misbehaviour', (c) => c.html(misbehaviourPage(rules.list())));
+  app.post('/practice/misbehaviour', async (c) => {
+    rules.add(await bodyOf(c, misbehaviour));
+    return c.json({ rules: rules.list() });
+  });
+  app.delete('/practice/misbehaviour', (c) => {
+    rules.clear();
+    return c.json({ rules: [] });
+  });
+
+  app.post('/practice/reset', async (c) => {
+    reset((await bodyOf(c, fields({ deaths: optional(count) }))).deaths);
+    return c.json({ deaths: practice.state.deaths.size });
+  });
+  app.get('/practice/state/:table', (c) => c.json({ records: [...table(c.req.param('table')).values()] }));
+  app.get('/practice/state/:table/:id', (c) => c.json(record(c.req.param('table'), c.req.param('id'))));
+  app.patch('/practice/state/:table/:id', async (c) => {
+    const { table: name, id } = c.req.param();
+    const changed = Object.assign(record(name, id), await bodyOf(c, anyRecord));
+    if (name === 'users') {
+      const [grant] = practice.state.users.get(id)?.grants ?? [];
+      notify(practice, null, 'access_changed', { project_id: grant?.project_id ?? '' }, id);
+    }
+    return c.json(changed);
+  });
+}
