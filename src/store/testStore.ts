@@ -1,4 +1,5 @@
 // A fresh account store for tests: every table, no key.
+import type { Answers, DraftEnvelope } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { deleteDatabase, openDatabase } from '../platform/database';
 import { guardHandle } from './dbTransaction';
@@ -15,3 +16,16 @@ export async function openTestStore(): Promise<StoreHandle> {
   await migrate(connection);
   return guardHandle(connection);
 }
+
+/** A draft as the questionnaire form saves it. */
+export const testDraft = (id: string, data: Answers = {}, updatedAt = '2026-03-01T08:00:00.000Z'): DraftEnvelope => ({
+  schemaVersion: 1,
+  formVersion: '2022',
+  id,
+  instrumentId: 'va_who_2022',
+  instrumentVersion: '1',
+  currentSection: 'intro',
+  createdAt: '2026-03-01T07:00:00.000Z',
+  updatedAt,
+  data,
+});
