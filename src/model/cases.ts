@@ -118,16 +118,19 @@ export interface VisitBody {
   next_visit_at: string | null;
 }
 
+export type ActionContent = { kind: 'attempt'; body: AttemptBody } | { kind: 'visit'; body: VisitBody };
+
 /** A contact attempt or planned visit waiting to be sent. */
-export type CaseAction = {
+export type CaseAction = ActionContent & {
   client_id: string;
   project_id: string | null;
   /** Null while the registration it belongs to is not acknowledged. */
   death_id: string | null;
   client_death_id: string | null;
   state: QueuedState;
+  /** UTC */
   created_at: string;
-} & ({ kind: 'attempt'; body: AttemptBody } | { kind: 'visit'; body: VisitBody });
+};
 
 /** Where a new or resumed interview belongs. */
 export interface DraftHost {

@@ -1,0 +1,51 @@
+// Contact attempts and planned visits, queued until the server has them.
+import type { ActionContent, CaseAction, QueuedState } from '../model/cases';
+import type { StoreHandle } from '../model/storeHandle';
+
+/** In the order in which they are offered. */
+export const CONTACT_OUTCOMES = ['reached', 'no_answer', 'wrong_number', 'moved', 'refused'] as const;
+
+export type NewCaseAction = ActionContent & {
+  /** The same id again replaces what was recorded. */
+  client_id: string;
+  project_id: string;
+  death_id?: string | null | undefined;
+  client_death_id?: string | null | undefined;
+};
+
+export async function queueAction(db: StoreHandle, action: NewCaseAction): Promise<void> {
+  const { client_id, project_id, kind, death_id, client_death_id, body } = action;
+  const { changes } = await db.runAsync(
+    `INSERT INTO case_actions (client_id, project_id, kind, death_id, client_death_id, body, state, created_at)
+    VALUES (?, ?, ?, ?, ?, ?, 'pending', ?)
+    ON CONFLICT (client_id) DO UPDATE SET body = excluded.body, state = 'pending'
+    WHERE case_actions.project_id = excluded.project_id`,
+    [
+      client_id,
+      project_id,
+      kind,
+      death_id ?? null,
+      client_death_id ?? null,
+      JSON.stringify(body),
+      new Date().toISOString(),
+    ],
+  );
+  if (changes === 0) throw new Error('project_mismatch');
+}
+
+/** Oldest first. */
+export async function listActions(db: StoreHandle): Promise<CaseAction[]> {
+  const rows = await db.getAllAsync<Omit<CaseAction, 'body'> & { body: string }>(
+    `SELECT client_id, project_id, kind, death_id, client_death_id, body, state, created_at
+    FROM case_actions ORDER BY created_at, client_id`,
+  );
+  return rows.map((row) => ({ ...row, body: JSON.parse(row.body) }) as CaseAction);
+}
+
+export async function setActionState(db: StoreHandle, clientId: string, state: QueuedState): Promise<void> {
+  await db.runAsync('UPDATE case_actions SET state = ? WHERE client_id = ?', [state, clientId]);
+}
+
+export async function deleteAction(db: StoreHandle, clientId: string): Promise<void> {
+  await db.runAsync('DELETE FROM case_actions WHERE client_id = ?', [clientId]);
+}

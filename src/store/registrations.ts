@@ -1,0 +1,265 @@
+// Deaths registered on the phone: queued until the server knows them, then handed over to the case with everything that
+// hung on them. Also what a registration says to a new interview.
+import type { DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../model/cases';
+import type { Answers, DraftBinding, InterviewPrefill } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
+import { deleteCase, getCase, isActiveCaseState, isCaseDetail, upsertCase } from './cases';
+import { runInTransaction } from './dbTransaction';
+import { getDraftPrefill, getDraftRow } from './draftLists';
+import { type IdentifierValues, identifiersToSend } from './identifiers';
+import { interviewerNameFromAccount } from './interviewerRecall';
+import { deleteMeta, getMeta, setMeta } from './meta';
+import { META } from './metaKeys';
+import { normalisePhone } from './phoneNumbers';
+
+/** Identifier code to the server's reason for refusing it. */
+export type RegistrationRefusal = Record<string, string>;
+
+const REFUSAL = 'registrationRefusal:';
+const PHONES: readonly string[] = ['informant_phone', 'informant_phone_2'];
+const ADULT_AGE = 12;
+const AGE_LIMIT = 120;
+
+interface StoredRegistration extends Omit<RegistrationRecord, 'project_id' | 'fields'> {
+  project_id: string | null;
+  fields: string;
+}
+
+function readRecord({ project_id, fields, ...row }: StoredRegistration): RegistrationRecord {
+  if (!project_id) throw new Error('project_id_required');
+  return { ...row, project_id, fields: JSON.parse(fields) as RegistrationFields };
+}
+
+const RECORD = 'SELECT client_death_id, project_id, site_id, org_unit_id, fields, state, created_at FROM registrations';
+
+/** Queues a registration, or the corrected one in its old place. */
+export async function saveRegistration(
+  db: StoreHandle,
+  record: Pick<RegistrationRecord, 'client_death_id' | 'project_id' | 'site_id' | 'fields'> & {
+    org_unit_id?: string | null | undefined;
+  },
+): Promise<void> {
+  const { client_death_id, project_id, site_id, org_unit_id, fields } = record;
+  const { changes } = await db.runAsync(
+    `INSERT INTO registrations (client_death_id, project_id, site_id, org_unit_id, fields, state, created_at)
+    VALUES (?, ?, ?, ?, ?, 'pending', ?)
+    ON CONFLICT (client_death_id) DO UPDATE SET fields = excluded.fields, state = 'pending'
+    WHERE registrations.project_id = excluded.project_id`,
+    [client_death_id, project_id, site_id, org_unit_id ?? null, JSON.stringify(fields), new Date().toISOString()],
+  );
+  if (changes === 0) throw new Error('project_mismatch');
+  await deleteMeta(db, [REFUSAL + client_death_id]);
+}
+
+/** Oldest first. */
+export async function listRegistrations(db: StoreHandle): Promise<RegistrationRecord[]> {
+  return (await db.getAllAsync<StoredRegistration>(`${RECORD} ORDER BY created_at`)).map(readRecord);
+}
+
+export async function getRegistration(db: StoreHandle, clientDeathId: string): Promise<RegistrationRecord | undefined> {
+  const row = await db.getFirstAsync<StoredRegistration>(`${RECORD} WHERE client_death_id = ?`, [clientDeathId]);
+  return row ? readRecord(row) : undefined;
+}
+
+export async function setRegistrationState(db: StoreHandle, clientDeathId: string, state: QueuedState): Promise<void> {
+  await db.runAsync('UPDATE registrations SET state = ? WHERE client_death_id = ?', [state, clientDeathId]);
+}
+
+export const setRegistrationRefusal = (
+  db: StoreHandle,
+  clientDeathId: string,
+  refusal: RegistrationRefusal,
+): Promise<void> => setMeta(db, REFUSAL + clientDeathId, refusal);
+
+export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: string): Promise<RegistrationRefusal> =>
+  (await getMeta<RegistrationRefusal>(db, REFUSAL + clientDeathId)) ?? {};
+
+/** The consent that was taken with the registration holds for every interview of the case. */
+export const keepRegistrationConsentForCase = (
+  db: StoreHandle,
+  clientDeathId: string,
+  deathId: string,
+): Promise<void> =>
+  runInTransaction(db, async (tx) => {
+    const key = META.registrationConsent + clientDeathId;
+    await tx.runAsync(
+      `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
+      ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+      [META.caseConsent + deathId, key],
+    );
+    await deleteMeta(tx, [key]);
+  });
+
+/**
+ * The server accepted the registration: interviews and contacts that hang on it now belong to the case. With
+ * `sentFields`, a registration that was edited while it was being sent stays queued.
+ */
+export async function acknowledgeRegistration(
+  db: StoreHandle,
+  clientDeathId: string,
+  detail: unknown,
+  sentFields?: RegistrationFields,
+): Promise<void> {
+  if (!isCaseDetail(detail)) throw new Error('invalid_case_detail');
+  const { death_id, unique_id, project_id, state } = detail;
+  const queued = await getRegistration(db, clientDeathId);
+  if (queued?.project_id !== project_id) throw new Error('project_mismatch');
+
+  const ofRegistration = 'WHERE project_id = ? AND client_death_id = ?';
+  await db.runAsync(`UPDATE drafts SET death_id = ?, unique_id = ? ${ofRegistration}`, [
+    death_id,
+    unique_id,
+    project_id,
+    clientDeathId,
+  ]);
+  await db.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, project_id, clientDeathId]);
+  const { changes } = await db.runAsync(
+    `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
+    sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
+  );
+  if (!sentFields || changes === 1) {
+    await deleteMeta(db, [REFUSAL + clientDeathId]);
+    await keepRegistrationConsentForCase(db, clientDeathId, death_id);
+  }
+  if (isActiveCaseState(state)) await upsertCase(db, detail);
+  else await deleteCase(db, project_id, death_id);
+}
+
+export async function discardRegistration(db: StoreHandle, clientDeathId: string): Promise<void> {
+  await db.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
+  await db.runAsync('DELETE FROM registrations WHERE client_death_id = ?', [clientDeathId]);
+  await deleteMeta(db, [META.registrationConsent + clientDeathId]);
+}
+
+/** The form's fields as they are stored and sent: trimmed, without what is empty. */
+export function cleanRegistration(fields: object): RegistrationFields {
+  const cleaned = Object.entries(fields).map(([name, value]: [string, unknown]): [string, unknown] => {
+    if (name === 'identifiers') {
+      return [name, value && typeof value === 'object' ? identifiersToSend(value as IdentifierValues) : undefined];
+    }
+    const text = typeof value === 'string' ? value.trim() : '';
+    return [name, PHONES.includes(name) ? (normalisePhone(text) ?? text) : text];
+  });
+  return Object.fromEntries(cleaned.filter(([, value]) => value)) as RegistrationFields;
+}
+
+/** The interview's own age questions; ages that they do not take set nothing. */
+function answersFromAge(age: number): Answers {
+  if (!Number.isInteger(age) || age < 1 || age >= AGE_LIMIT) return {};
+  return age >= ADULT_AGE
+    ? { age_group: 'adult', age_adult: age }
+    : { Id10020: 'no', age_group: 'child', age_child_unit: 'years', age_child_years: age };
+}
+
+function answersFromPartialBirthDate(text: string): Answers {
+  if (/^\d{4}-\d{2}$/.test(text)) return { Id10020: 'no', dob_precision: 'month_year', dob_month_year: `${text}-01` };
+  if (/^\d{4}$/.test(text)) return { Id10020: 'no', dob_precision: 'year', dob_year: `${text}-01-01` };
+  return { Id10020: 'no' };
+}
+
+/** What a registration already tells the interview. A refusal without details has no name and gives no prefill. */
+export function prefillFromRegistration(
+  fields: RegistrationFields,
+  account?: { id: string; name?: string | null | undefined },
+): InterviewPrefill {
+  const text = (name: Exclude<keyof RegistrationFields, 'identifiers'>) => String(fields[name] ?? '').trim();
+  const name = text('deceased_name');
+  if (!name) throw new Error('deceased_name_required');
+  const [givenNames = '', ...surname] = name.split(/\s+/);
+  const sex = text('deceased_sex');
+  const deceased: NonNullable<InterviewPrefill['deceased']> = {
+    givenNames,
+    sex: sex === 'male' || sex === 'female' ? sex : 'undetermined',
+  };
+  if (surname.length > 0) deceased.surname = surname.join(' ');
+  if (fields.date_of_death) deceased.dateOfDeath = fields.date_of_death;
+
+  const answers: Answers = {};
+  if (fields.date_of_birth) {
+    deceased.dateOfBirth = fields.date_of_birth;
+  } else {
+    const ageAnswers = text('age_years') ? answersFromAge(Number(text('age_years'))) : {};
+    if (ageAnswers.age_group === 'adult') deceased.ageInYears = Number(text('age_years'));
+    const partial = text('date_of_birth_partial');
+    Object.assign(answers, ageAnswers, partial && answersFromPartialBirthDate(partial));
+  }
+  const address = [
+    text('address_house_street'),
+    text('address_village_ward'),
+    text('address_landmark'),
+    text('address'),
+  ].filter(Boolean);
+  const known = {
+    Id10055: address.join(', ') || text('remarks'),
+    Id10007: text('informant_name'),
+    Id10061: text('father_name'),
+    Id10062: text('mother_name'),
+  };
+  Object.assign(answers, Object.fromEntries(Object.entries(known).filter(([, value]) => value)));
+
+  const prefill: InterviewPrefill = { deceased, answers, lockedQuestionNames: [] };
+  const interviewer = { name: interviewerNameFromAccount(account?.name), id: account?.id.trim() ?? '' };
+  if (interviewer.name || interviewer.id) {
+    prefill.interviewer = {
+      ...(interviewer.name && { name: interviewer.name }),
+      ...(interviewer.id && { id: interviewer.id }),
+    };
+    prefill.lockedQuestionNames = [...(interviewer.name ? ['Id10010'] : []), ...(interviewer.id ? ['Id10010c'] : [])];
+  }
+  return prefill;
+}
+
+/** Joins a unit's known residence and a registration's, without saying the first part twice. */
+export function joinResidence(base: string, extra?: string | null): string {
+  return extra && !extra.startsWith(base) ? `${base}; ${extra}` : (extra ?? base);
+}
+
+/** The place where an interview belongs: its own once it is stored, else that of its case, registration or site. */
+export async function resolveDraftHost(
+  db: StoreHandle,
+  draftId: string,
+  request: {
+    projectId: string;
+    siteId?: string | null | undefined;
+    orgUnitId?: string | null | undefined;
+    deathId?: string | null | undefined;
+    clientDeathId?: string | null | undefined;
+  },
+): Promise<'completed' | DraftHost | undefined> {
+  const { projectId, siteId, orgUnitId, deathId, clientDeathId } = request;
+  const host = (site: string, unit: string | null | undefined, binding: DraftBinding): DraftHost => ({
+    projectId,
+    siteId: site,
+    ...(unit && { orgUnitId: unit }),
+    binding,
+    ...(binding.prefill !== undefined && { prefill: binding.prefill }),
+  });
+
+  const draft = await getDraftRow(db, draftId);
+  if (draft) {
+    if (draft.completed) return 'completed';
+    if (!draft.project_id) throw new Error('project_id_required');
+    if (draft.project_id !== projectId) throw new Error('project_mismatch');
+    const prefill = await getDraftPrefill(db, draftId);
+    return {
+      ...host(draft.site_id, draft.org_unit_id, {
+        projectId,
+        ...(draft.death_id && { deathId: draft.death_id }),
+        ...(draft.unique_id && { uniqueId: draft.unique_id }),
+        ...(draft.client_death_id && { clientDeathId: draft.client_death_id }),
+      }),
+      ...(prefill !== undefined && { prefill }),
+    };
+  }
+  if (deathId) {
+    const detail = await getCase(db, deathId);
+    if (detail?.project_id !== projectId) return undefined;
+    const { unique_id, prefill } = detail;
+    return host(detail.site_id, detail.org_unit_id, { projectId, deathId, uniqueId: unique_id, prefill });
+  }
+  if (!clientDeathId) return siteId ? host(siteId, orgUnitId, { projectId }) : undefined;
+  const registration = await getRegistration(db, clientDeathId);
+  if (registration?.project_id !== projectId) return undefined;
+  const prefill = prefillFromRegistration(registration.fields);
+  return host(registration.site_id, registration.org_unit_id, { projectId, clientDeathId, prefill });
+}
