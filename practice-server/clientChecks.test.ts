@@ -1,4 +1,5 @@
 import { parseAccessSummary, parseRegisteredDeathPage } from '../src/server/accessSummary';
+import { isCaseDetail } from '../src/store/cases';
 import { PRACTICE } from './accounts';
 import { createPracticeServer } from './server';
 import { signIn } from './testPhone';
@@ -34,4 +35,15 @@ test('the pages of registered deaths follow each other without a gap', async () 
   }
   const inProject = [...large.state.deaths.values()].filter((death) => death.project_id === 'RIVER');
   expect(seen.size).toBe(inProject.length);
+});
+
+test('every case in the list opens as the record that the phone keeps', async () => {
+  const phone = await signIn(server, PRACTICE.interviewer);
+  const { cases } = (await phone.get('/intake/cases?project_id=RIVER&limit=200')).body;
+  const states = new Set(cases.map((item: { state: string }) => item.state));
+  expect(states.size).toBe(11);
+  for (const item of cases) {
+    const detail = (await phone.get(`/intake/cases/${item.death_id}`)).body.case;
+    expect(isCaseDetail(detail)).toBe(true);
+  }
 });

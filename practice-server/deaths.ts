@@ -261,7 +261,8 @@ export const addDeaths: Rooms = (app, practice) => {
     const mine = c.req.query('registered') === 'mine';
     const isWanted = (death: Death) => {
       const project = projects.get(death.project_id);
-      if (!project || project.training !== isTraining(c)) return false;
+      const isMember = who.user.grants.some((grant) => grant.project_id === death.project_id);
+      if (!project || project.training !== isTraining(c) || !isMember) return false;
       if (death.registered_by === who.user.user_id) return true;
       return !mine && may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES);
     };

@@ -13,8 +13,9 @@ const MOST_USERS = 200;
 const USERNAME = /^[a-z][a-z0-9._-]{2,29}$/;
 const COMMON_PASSWORDS = ['password1234', '123456789012', 'qwertyuiop12'];
 
-const startsWithZeroBits = (hash: string, bits: number) =>
-  BigInt(`0x${hash}`).toString(2).padStart(256, '0').startsWith('0'.repeat(bits));
+/** Whether the hash of challenge and number begins with that many zero bits. */
+export const isSolution = (salt: string, solution: string, bits: number): boolean =>
+  BigInt(`0x${sha256(salt + solution)}`) >> BigInt(256 - bits) === 0n;
 
 export const addDemo: Rooms = (app, practice) => {
   const key = randomBytes(32);
@@ -42,7 +43,7 @@ export const addDemo: Rooms = (app, practice) => {
     const isSolved =
       signature === sign(salt, difficulty, expires) &&
       expires * 1000 > practice.now() &&
-      startsWithZeroBits(sha256(salt + solution), difficulty);
+      isSolution(salt, solution, difficulty);
     if (!isSolved) throw new Refused(400, 'captcha_failed');
     if (!USERNAME.test(sent.username)) throw new Refused(422, 'invalid_username');
     if (sent.password.length < 12) throw new Refused(422, 'invalid_password');

@@ -62,7 +62,7 @@ function death(practice: Practice, number: number, sequence: number): Death {
     unique_id: `${where.project_id}-${String(sequence).padStart(4, '0')}`,
     ...where,
     state,
-    registered_by: where.project_id === demo.projectId ? PRACTICE.demo.userId : pick(REGISTRARS, number),
+    registered_by: pick(REGISTRARS[where.project_id] ?? [], number).userId,
     registered_at: daysAgo(8 + (number % 7)),
     updated_at: daysAgo(2),
     fields,
@@ -74,7 +74,11 @@ function death(practice: Practice, number: number, sequence: number): Death {
     received: '',
   };
 }
-const REGISTRARS = [PRACTICE.interviewer.userId, PRACTICE.reporter.userId, PRACTICE.colleague.userId];
+const REGISTRARS: Record<string, { userId: string }[]> = {
+  [flat.projectId]: [PRACTICE.interviewer, PRACTICE.reporter, PRACTICE.colleague],
+  [tree.projectId]: [PRACTICE.severalProjects],
+  [demo.projectId]: [PRACTICE.demo],
+};
 
 /** An interview of a seeded death, begun by one of the two interviewers of the flat project. */
 function draft(record: Death, userId: string, number: number): Draft {
