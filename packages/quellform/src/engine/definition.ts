@@ -122,7 +122,7 @@ function indexSections(sections: readonly SectionRecord[], parsed: ParsedSources
 }
 
 /** A section and all that enclose it, innermost first. */
-export function sectionChain(section: SectionRecord, byName: ReadonlyMap<string, SectionRecord>): SectionRecord[] {
+function sectionChain(section: SectionRecord, byName: ReadonlyMap<string, SectionRecord>): SectionRecord[] {
   const chain: SectionRecord[] = [];
   for (let at: SectionRecord | undefined = section; at; at = at.parent ? byName.get(at.parent) : undefined) {
     if (chain.includes(at)) throw new Error(`Circular section hierarchy at '${at.name}'`);

@@ -86,6 +86,13 @@ function readOnlyCopy(question: QuestionRecord): QuestionRecord {
   return copy;
 }
 
+/** A cleared answer is left out of the copy, not deleted from it: deleting makes every later copy ten times slower. */
+function withAnswer(answers: AnswerMap, name: string, value: AnswerValue): AnswerMap {
+  if (!isEmpty(value)) return { ...answers, [name]: value };
+  const { [name]: _cleared, ...others } = answers;
+  return others;
+}
+
 function refuseBlocking(question: QuestionRecord, issues: readonly ValidationIssue[]): void {
   const blocking = issues.find(blocksDraftMutation);
   if (blocking) throw new Error(blocking.message || `${question.name} is invalid`);
@@ -166,16 +173,6 @@ export class UniversalWhoVaSession {
     return validateAnswer(question, value, answers, this.locale, this.messages, choices);
   }
 
-  /** A copy of the answers. Going by the known names is several times faster than spreading so large a map. */
-  private copyAnswers(): AnswerMap {
-    const copy: AnswerMap = {};
-    for (const { name } of this.instrument.questions) {
-      const value = this.data[name];
-      if (value !== undefined) copy[name] = value;
-    }
-    return copy;
-  }
-
   visibleSections(): SectionRecord[] {
     const { instrument, data, visibleSectionsCache: cache } = this;
     if (cache?.instrument === instrument && cache.data === data) return cache.sections;
@@ -224,7 +221,7 @@ export class UniversalWhoVaSession {
     const currentSection = this.currentSection(visibleSections);
     const currentSectionIndex = Math.max(0, visibleSections.indexOf(currentSection));
     return {
-      data: this.copyAnswers(),
+      data: { ...this.data },
       currentSection,
       currentSectionIndex,
       visibleSectionCount: visibleSections.length,
@@ -270,10 +267,7 @@ export class UniversalWhoVaSession {
     if (question.readOnly || this.lockedQuestionNames.has(name) || !isAnswerable(question)) {
       throw new Error(`${name} cannot be edited by the respondent`);
     }
-    let data = this.copyAnswers();
-    if (isEmpty(value)) delete data[name];
-    else data[name] = value;
-    data = reduceNationalIdData(data);
+    let data = reduceNationalIdData(withAnswer(this.data, name, value));
     if (this.calculatedData === this.data) updateCalculations(this.instrument, data, name);
     else data = applyCalculations(this.instrument, data);
     const issues = this.validateValue(question, value, data);
@@ -286,8 +280,11 @@ export class UniversalWhoVaSession {
   /** Replaces every answer of the respondent; calculated and system values stay the session's own. */
   replaceData(newData: AnswerMap): void {
     const { questionsByName } = this.index();
-    const data = this.copyAnswers();
-    for (const question of this.instrument.questions) if (isShown(question)) delete data[question.name];
+    const data: AnswerMap = {};
+    for (const question of this.instrument.questions) {
+      const kept = isShown(question) ? undefined : this.data[question.name];
+      if (kept !== undefined) data[question.name] = kept;
+    }
     for (const [name, value] of Object.entries(reduceNationalIdData(newData))) {
       const question = questionsByName.get(name);
       if (!question || !isShown(question)) continue;
@@ -403,7 +400,7 @@ export class UniversalWhoVaSession {
 
   /** Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. */
   complete(): ValidationResult {
-    const data = this.copyAnswers();
+    const data = { ...this.data };
     const ended = this.now().toISOString();
     for (const { name, sourceType } of this.instrument.questions) if (sourceType === 'end') data[name] = ended;
     const result = validateSubmission(this.instrument, data, this.locale, this.messages);
