@@ -115,20 +115,18 @@ function indexSections(sections: readonly SectionRecord[], parsed: ParsedSources
     if (section.parent && !byName.has(section.parent)) {
       throw new Error(`Section '${section.name}' references unknown parent '${section.parent}'`);
     }
-    sectionChain(section, byName);
+    refuseCircle(section, byName);
     if (section.relevant) compileExpression(section.relevant, `Section '${section.name}' relevance`, parsed);
   }
   return byName;
 }
 
-/** A section and all that enclose it, innermost first. */
-function sectionChain(section: SectionRecord, byName: ReadonlyMap<string, SectionRecord>): SectionRecord[] {
-  const chain: SectionRecord[] = [];
+function refuseCircle(section: SectionRecord, byName: ReadonlyMap<string, SectionRecord>): void {
+  const passed = new Set<SectionRecord>();
   for (let at: SectionRecord | undefined = section; at; at = at.parent ? byName.get(at.parent) : undefined) {
-    if (chain.includes(at)) throw new Error(`Circular section hierarchy at '${at.name}'`);
-    chain.push(at);
+    if (passed.has(at)) throw new Error(`Circular section hierarchy at '${at.name}'`);
+    passed.add(at);
   }
-  return chain;
 }
 
 function sameLocalizedText(a: LocalizedText, b: LocalizedText): boolean {
