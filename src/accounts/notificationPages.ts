@@ -127,7 +127,7 @@ export async function drainNotificationPages(options: NotificationDrainOptions):
 
 /** Lets one poll run at a time, and none sooner than the interval after the start of the last. */
 export function createNotificationPollGate({
-  now = Date.now,
+  now = () => Date.now(),
   minIntervalMs = MIN_INTERVAL_MS,
 }: {
   now?: () => number;

@@ -13,6 +13,7 @@ import {
 const FRESH = { cursor: 0, pendingSync: false, pendingRevision: 0, lastSuccessfulFullSyncAt: null };
 const USER = 'notified';
 
+beforeEach(resetSecureStore);
 afterEach(async () => {
   await resetNotificationState(USER);
   resetSecureStore();

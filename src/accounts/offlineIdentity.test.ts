@@ -3,6 +3,7 @@ import { setSecureItem } from '../platform/secureStore';
 import { resetSecureStore, secureItems } from '../platform/secureStore.node';
 import { getOrCreateOrvoDeviceIdentity } from './offlineIdentity';
 
+beforeEach(resetSecureStore);
 afterEach(() => {
   resetBuild();
   resetSecureStore();

@@ -1,6 +1,7 @@
 import { ApiError, NetworkError, OfflineError } from '../model/errors';
 import { answerRequestsWith } from '../platform/http.node';
 import { setNetworkState } from '../platform/network.node';
+import { resetSecureStore } from '../platform/secureStore.node';
 import { maskApiPath, requestJson, requestRaw, runAsBackground, safeActionUrl, utf8ByteLength } from './api';
 import { networkSpell, onReconnect, resetNetwork, startNetworkWatch } from './network';
 import { clockOffsetSeconds, resetPhoneClock } from './phoneClock';
@@ -33,6 +34,7 @@ afterEach(() => {
   setNetworkState({ isConnected: true });
   resetNetwork();
   resetPhoneClock();
+  resetSecureStore();
 });
 
 test('a bearer request carries its token and nothing of a browser session', async () => {

@@ -1,0 +1,26 @@
+// A phone fresh from the box, with the practice server at the other end, for tests of whole roads.
+import { createPracticeServer } from '../../practice-server/server';
+import { answerRequestsWith } from '../platform/http.node';
+import { resetSecureStore } from '../platform/secureStore.node';
+
+export function connectTestPhone() {
+  const server = createPracticeServer({ deaths: 0 });
+  /** What the phone has sent, as "METHOD /path?query". */
+  const sent: string[] = [];
+  resetSecureStore();
+  answerRequestsWith((request) => {
+    const { pathname, search } = new URL(request.url);
+    sent.push(`${request.method} ${pathname}${search}`);
+    return server.fetch(request);
+  });
+  return {
+    server,
+    sent,
+    /** How often the phone asked for a path that ends like this. */
+    asked: (end: string) => sent.filter((request) => request.endsWith(end)).length,
+    disconnect() {
+      answerRequestsWith(null);
+      resetSecureStore();
+    },
+  };
+}

@@ -1,0 +1,170 @@
+/**
+ * Decides when an account's work is synchronised with its server, and runs that full sync: its notifications are polled,
+ * and a sync follows when something arrived, when one is owed or when the last is too long ago.
+ */
+import { refreshAccessSummary } from '../accounts/accessRefresh';
+import { loadAccounts } from '../accounts/accounts';
+import { authedRequest } from '../accounts/authedRequest';
+import { drainNotificationPages } from '../accounts/notificationPages';
+import {
+  finishNotificationSync,
+  markNotificationSyncPending,
+  NOTIFICATION_SYNC_INTERVAL_MS,
+  notificationStateGeneration,
+  readNotificationState,
+  recordNotificationPoll,
+  runNotificationPoll,
+} from '../accounts/notificationState';
+import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import type { StoreHandle } from '../model/storeHandle';
+import { ErrorCode } from '../server/errorCodes';
+import { isUnlocked } from '../store/interviewerDb';
+
+export interface ServerKeptUpload {
+  uniqueId: string;
+  locked: boolean;
+}
+
+export interface NativeSyncHandlers {
+  onSuperseded?: ((uniqueId: string) => void) | undefined;
+  onDraftConflict?: ((draftId: string) => void) | undefined;
+  onServerKept?: ((upload: ServerKeptUpload) => void) | undefined;
+  onCanCodeNow?: ((uniqueId: string) => void) | undefined;
+}
+
+/** The two steps that do the work; they lie above this module and are given to it. */
+export interface SyncSteps<Sync, Reference> {
+  syncInterviewer(
+    userId: string,
+    db: StoreHandle,
+    onSuperseded: NativeSyncHandlers['onSuperseded'],
+    onDraftConflict: NativeSyncHandlers['onDraftConflict'],
+    onServerKept: NativeSyncHandlers['onServerKept'],
+    onCanCodeNow: (uniqueId: string) => void,
+  ): Promise<Sync>;
+  refreshReferenceData(userId: string, db: StoreHandle, options: { force: true }): Promise<Reference>;
+}
+
+export interface NativeSyncResult<Sync, Reference> {
+  sync: Sync;
+  reference: Reference;
+}
+
+interface SyncFlight<Result> {
+  result: Promise<Result>;
+  /** Interviews that the user may code now, as reported so far; who joins late hears of them too. */
+  canCodeNow: string[];
+  subscribers: Set<(uniqueId: string) => void>;
+}
+
+const ACCESS_REFRESH_INTERVAL_MS = 15 * 60_000;
+const POLL_TIMEOUT_MS = 15_000;
+
+/** A time that lies in the future comes from before the clock was set back, so it holds nothing up. */
+const isDue = (last: number | null | undefined, intervalMs: number, now = Date.now()) =>
+  last === null || last === undefined || now < last || now - last >= intervalMs;
+
+const isAuthorizationError = (error: unknown) =>
+  error instanceof SessionRevokedError ||
+  error instanceof SignInRequiredError ||
+  error instanceof NotInSlotError ||
+  (error instanceof ApiError && (error.status === 401 || error.status === 403));
+
+/** True when the user's access changed; no value when it is too soon to ask again. */
+export const pollAccountNotifications = (userId: string): Promise<boolean | undefined> =>
+  runNotificationPoll(userId, async () => {
+    const generation = notificationStateGeneration(userId);
+    const state = await readNotificationState(userId);
+    if (!state || generation !== notificationStateGeneration(userId)) return false;
+    const feed = await drainNotificationPages({
+      after: state.cursor,
+      request: async (cursor) => {
+        const path = `/api/v1/me/notifications?after=${cursor}`;
+        return (await authedRequest(userId, path, { timeoutMs: POLL_TIMEOUT_MS })).body;
+      },
+      isAuthorizationError,
+    });
+    await recordNotificationPoll(userId, feed.nextCursor, feed.needsSync, generation);
+    return feed.accessChanged;
+  });
+
+const mayCollect = async (userId: string): Promise<boolean> =>
+  (await loadAccounts()).some(({ user_id, collection_access }) => user_id === userId && collection_access === true);
+
+export function createNativeSync<Sync, Reference>({
+  syncInterviewer,
+  refreshReferenceData,
+}: SyncSteps<Sync, Reference>) {
+  type Result = NativeSyncResult<Sync, Reference>;
+  const flights = new Map<string, SyncFlight<Result>>();
+  const accessRefreshedAt = new Map<string, number>();
+
+  async function refreshAccess(userId: string): Promise<void> {
+    if (await refreshAccessSummary(userId)) accessRefreshedAt.set(userId, Date.now());
+  }
+
+  async function syncOnce(
+    userId: string,
+    db: StoreHandle,
+    generation: number,
+    { onSuperseded, onDraftConflict, onServerKept }: NativeSyncHandlers,
+    onCanCodeNow: (uniqueId: string) => void,
+  ): Promise<Result> {
+    await refreshAccess(userId);
+    if (!(await mayCollect(userId))) throw new ApiError(403, ErrorCode.NO_COLLECTION_ACCESS);
+    const state = await readNotificationState(userId);
+    const sync = await syncInterviewer(userId, db, onSuperseded, onDraftConflict, onServerKept, onCanCodeNow);
+    const reference = await refreshReferenceData(userId, db, { force: true });
+    if (state) await finishNotificationSync(userId, state.pendingRevision, Date.now(), generation);
+    return { sync, reference };
+  }
+
+  /** The full sync of one account. Whoever calls while it runs joins it, and then only hears what may be coded now. */
+  function runNativeSync(userId: string, db: StoreHandle, handlers: NativeSyncHandlers = {}): Promise<Result> {
+    const generation = notificationStateGeneration(userId);
+    const key = `${userId}:${generation}`;
+    const { onCanCodeNow } = handlers;
+    const running = flights.get(key);
+    if (running) {
+      if (onCanCodeNow) {
+        running.subscribers.add(onCanCodeNow);
+        for (const uniqueId of [...running.canCodeNow]) onCanCodeNow(uniqueId);
+      }
+      return running.result;
+    }
+    const canCodeNow: string[] = [];
+    const subscribers = new Set(onCanCodeNow ? [onCanCodeNow] : []);
+    const result = syncOnce(userId, db, generation, handlers, (uniqueId) => {
+      if (!canCodeNow.includes(uniqueId)) canCodeNow.push(uniqueId);
+      for (const subscriber of [...subscribers]) subscriber(uniqueId);
+    }).finally(() => {
+      if (flights.get(key)?.result === result) flights.delete(key);
+      subscribers.clear();
+    });
+    flights.set(key, { result, canCodeNow, subscribers });
+    return result;
+  }
+
+  /** One round of the foreground loop for one account, with its store when it is open. True when a full sync ran. */
+  async function refreshNativeNotifications(userId: string, db?: StoreHandle | null): Promise<boolean> {
+    if (isDue(accessRefreshedAt.get(userId), ACCESS_REFRESH_INTERVAL_MS)) await refreshAccess(userId);
+    if (await pollAccountNotifications(userId)) {
+      accessRefreshedAt.delete(userId);
+      await refreshAccess(userId);
+    }
+    if (!(await mayCollect(userId))) return false;
+    let state = await readNotificationState(userId);
+    if (state && !state.pendingSync && isDue(state.lastSuccessfulFullSyncAt, NOTIFICATION_SYNC_INTERVAL_MS)) {
+      state = await markNotificationSyncPending(userId);
+    }
+    // While the store is locked, the owed sync stays marked for a later round.
+    if (!db || !isUnlocked(userId)) return false;
+    if (state) state = await readNotificationState(userId);
+    // A state that cannot be read or written is no reason to leave work unsent.
+    if (state && !state.pendingSync) return false;
+    await runNativeSync(userId, db);
+    return true;
+  }
+
+  return { runNativeSync, refreshNativeNotifications };
+}
