@@ -19,6 +19,9 @@ export const databasePath = (name: string) => join(folder, name);
 /** Rounds that make a key from a passphrase: few, or tests would spend their time on it. The phone has 256,000. */
 export const keyDerivation = { rounds: 1000 };
 
+/** For tests that look for forgotten connections. */
+export const openConnections = new Set<DatabaseConnection>();
+
 const bound = (params: readonly SqlValue[]) =>
   params.map((value) => (value instanceof Uint8Array ? Buffer.from(value) : value));
 
@@ -33,7 +36,7 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
   const database = new Database(databasePath(name));
   database.pragma("cipher='sqlcipher'");
   database.pragma(`kdf_iter=${keyDerivation.rounds}`);
-  return {
+  const connection: DatabaseConnection = {
     async execAsync(sql) {
       database.exec(sql);
     },
@@ -52,8 +55,11 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
     },
     async closeAsync() {
       database.close();
+      openConnections.delete(connection);
     },
   };
+  openConnections.add(connection);
+  return connection;
 }
 
 export async function databaseExists(name: string): Promise<boolean> {

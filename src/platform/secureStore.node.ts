@@ -11,6 +11,9 @@ export const secureItems = () => Object.fromEntries([...items].map(([key, { valu
 
 export const resetSecureStore = () => items.clear();
 
+/** For tests of a secure store that fails: what is thrown here. */
+export const secureStoreFault: { beforeDelete?: ((key: string) => void) | undefined } = {};
+
 export async function getSecureItem(key: string, _options: SecureItemOptions = {}): Promise<string | null> {
   const item = items.get(key);
   if (!item) return null;
@@ -26,5 +29,6 @@ export async function setSecureItem(key: string, value: string, options: SecureI
 }
 
 export async function deleteSecureItem(key: string): Promise<void> {
+  secureStoreFault.beforeDelete?.(key);
   items.delete(key);
 }

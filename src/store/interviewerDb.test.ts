@@ -1,8 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { AccountStoreCollisionError, StoreLockedError } from '../model/errors';
-import { databasePath, deleteDatabase, openDatabase } from '../platform/database.node';
+import { databasePath, deleteDatabase, openConnections, openDatabase } from '../platform/database.node';
 import { cacheFolder, fileExists, writeFile } from '../platform/files';
-import { deleteSecureItem, resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';
+import {
+  deleteSecureItem,
+  resetSecureStore,
+  secureItems,
+  secureStoreFault,
+  setSecureItem,
+} from '../platform/secureStore.node';
 import { allowPinReset, allowProfileDelete, hasProfileDeleteGrant } from './grants';
 import * as stores from './interviewerDb';
 import { getMeta, setMeta } from './meta';
@@ -20,6 +26,7 @@ beforeEach(async () => {
   await setSecureItem('accounts', JSON.stringify(USERS.map((user_id) => ({ user_id, name: user_id }))));
 });
 afterEach(() => {
+  secureStoreFault.beforeDelete = undefined;
   vi.useRealTimers();
 });
 
@@ -128,6 +135,19 @@ test('a failure that is not a wrong PIN gives the attempt back and leaves nothin
   await expect(stores.unlockInterviewerDb('asha', PIN)).rejects.toThrow();
   expect(await pinUnlockState('asha')).toMatchObject({ failures: 0 });
   expect(stores.anyUnlocked()).toBe(false);
+});
+
+test('a store that opened but could not be made ready is closed again', async () => {
+  const before = openConnections.size;
+  secureStoreFault.beforeDelete = (key) => {
+    if (key.startsWith('pin_failures') && openConnections.size > before) throw new Error('secure store is gone');
+  };
+  await expect(stores.createInterviewerDb('asha', PIN)).rejects.toThrow('secure store is gone');
+  expect(openConnections.size).toBe(before);
+  await expect(stores.unlockInterviewerDb('asha', PIN)).rejects.toThrow('secure store is gone');
+  expect([openConnections.size, stores.anyUnlocked()]).toEqual([before, false]);
+  secureStoreFault.beforeDelete = undefined;
+  expect(await stores.unlockInterviewerDb('asha', PIN)).toEqual({ ok: true });
 });
 
 test('only an account of the selected slot gets its store, while an open one stays known', async () => {
