@@ -100,15 +100,14 @@ interface ThemeBindings {
   overlay?: TextStyle;
 }
 
+/** A style that every element takes, not only a text. */
+export type RoleStyle = Readonly<Omit<TextStyle, 'userSelect'>>;
+
 /**
  * Makes a style role whose properties are bound to design tokens. A colour that the style leaves open is the light
  * theme's colour of its binding.
  */
-export const role = (
-  style: TextStyle,
-  tokens?: Bindings<Token>,
-  { keys, overlay }: ThemeBindings = {},
-): Readonly<TextStyle> => {
+export const role = (style: TextStyle, tokens?: Bindings<Token>, { keys, overlay }: ThemeBindings = {}): RoleStyle => {
   const colours: Record<string, unknown> = {};
   for (const [property, key] of Object.entries(keys ?? {})) colours[property] = themeColour(defaultFormTheme, key);
   for (const [property, token] of Object.entries(tokens ?? {})) {
