@@ -4,6 +4,7 @@ import { ApiError, NotInSlotError } from '../model/errors';
 import { parseAccessSummary } from '../server/accessSummary';
 import { AUTH_API, type JsonObject, requestJson } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
+import { isRecord } from '../server/records';
 import { acceptedServerOrigin, EnrolmentError, isDemoServer } from './accountServer';
 import {
   loadActiveSlot,
@@ -16,7 +17,7 @@ import {
 } from './accounts';
 import { authedRequest } from './authedRequest';
 import { getOrCreateOrvoDeviceIdentity } from './offlineIdentity';
-import { isRecord, malformedReply, parseEnrolmentReply, parseSessionReply } from './replies';
+import { malformedReply, parseEnrolmentReply, parseSessionReply } from './replies';
 import { storeEnrolledSession } from './storeSession';
 
 export interface EnrolledProject {

@@ -2,6 +2,7 @@
  * Reads the server's notification feed. The phone acts on no single notification; it learns whether anything arrived,
  * whether the user's access changed, and where the feed now stands.
  */
+import { isRecord } from '../server/records';
 
 export interface NotificationPage {
   nextCursor: number;
@@ -46,8 +47,6 @@ export class NotificationPollError extends Error {
   }
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 export const isCursor = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const shortText = (value: unknown, limit: number): value is string =>
   typeof value === 'string' && value.length <= limit;

@@ -1,14 +1,11 @@
 /** Checks the server's replies that open a session or enrol a phone, before anything of them is stored. */
 import type { EnrolmentReply, SessionReply, TokenSet } from '../model/account';
 import { ApiError } from '../model/errors';
-
-type Fields = Record<string, unknown>;
+import { isRecord, type JsonObject } from '../server/records';
 
 export const malformedReply = () => new ApiError(200, 'malformed_response');
 
-export const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+const fieldsOf = (value: unknown): JsonObject => (isRecord(value) ? value : {});
 
 export function filledText(value: unknown): string {
   if (typeof value !== 'string' || value === '') throw malformedReply();

@@ -1,7 +1,7 @@
 /** Ends sessions: signing out, also when the PIN is forgotten, and removing one of the user's phones. */
-import { ApiError } from '../model/errors';
 import { AUTH_API, requestJson } from '../server/api';
 import { APP_VERSION } from '../server/appVersion';
+import { isRecord } from '../server/records';
 import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
 import { allowProfileDelete } from '../store/grants';
 import {
@@ -17,7 +17,7 @@ import {
 } from './accounts';
 import { authedRequest, markSignInRequired } from './authedRequest';
 import { postAuth } from './enrolment';
-import { filledText, isRecord, malformedReply, userIdText } from './replies';
+import { filledText, malformedReply, userIdText } from './replies';
 
 const CURRENT_SESSION = `${AUTH_API}/sessions/current`;
 const MY_DEVICES = '/api/v1/me/devices';
@@ -95,7 +95,7 @@ export async function decommissionMyDevice(userId: string, deviceId: string): Pr
   const { decommissioned, sessions_ended, current } =
     (await authedRequest(userId, path, { method: 'DELETE' })).body ?? {};
   if (decommissioned !== true || !Number.isInteger(sessions_ended) || typeof current !== 'boolean') {
-    throw new ApiError(200, 'malformed_response');
+    throw malformedReply();
   }
   if (current) {
     await markSignInRequired(userId);

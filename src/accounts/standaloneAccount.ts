@@ -2,6 +2,7 @@
 import type { AccountRecord } from '../model/account';
 import { NotInSlotError } from '../model/errors';
 import { getSecureItem } from '../platform/secureStore';
+import { isRecord } from '../server/records';
 import { assertAccountIdentityCanBeStored } from '../store/accountSlots';
 import {
   assertSlotGeneration,
@@ -11,7 +12,6 @@ import {
   slotKey,
   updateAccounts,
 } from './accounts';
-import { isRecord } from './replies';
 
 const withoutSession = (account: unknown) =>
   isRecord(account) &&

@@ -14,9 +14,9 @@ import type {
   SmartVaTarget,
 } from '../model/access';
 import { ApiError } from '../model/errors';
+import { isRecord } from './records';
 
 type Check = (value: unknown) => boolean;
-type Fields = Record<string, unknown>;
 
 /** The roles that supervise interviews. */
 export const SUPERVISION_ROLES: readonly string[] = ['interview_supervisor', 'data_manager'];
@@ -24,8 +24,6 @@ export const SUPERVISION_ROLES: readonly string[] = ['interview_supervisor', 'da
 const MAX_CHANGER_NAME = 128;
 const TIMESTAMP = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:\d{2})$/;
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const text: Check = (value) => typeof value === 'string';
 const filled: Check = (value) => typeof value === 'string' && value !== '';
 const flag: Check = (value) => typeof value === 'boolean';

@@ -7,10 +7,10 @@ import { ApiError, type CsrfContext } from '../model/errors';
 import { ErrorCode } from './errorCodes';
 import { assertOnline, noteRequestOk, serverFetch } from './network';
 import { recordServerDate } from './phoneClock';
+import { isRecord, type JsonObject } from './records';
 
 export { ApiError, ApiError as ClientApiError, type CsrfContext } from '../model/errors';
-
-export type JsonObject = Record<string, unknown>;
+export type { JsonObject } from './records';
 
 export interface RequestOptions {
   method?: string | undefined;
@@ -69,8 +69,6 @@ let csrfRefresh: Promise<unknown> | undefined;
 let backgroundTasks = 0;
 const clientRequests = new Set<AbortController>();
 
-const isObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const succeeded = ({ status }: Response) => status >= 200 && status <= 299;
 const ofBrowserSession = ({ base, options }: Exchange) => base === '' && options.token === undefined;
 // The phone has no page; only a browser's window has both.
@@ -263,7 +261,7 @@ async function readJsonReply(
   let malformed = false;
   try {
     const value: unknown = isJson ? await reply.json() : await reply.text();
-    const accepted = isObject(value) || (Array.isArray(value) && succeeded(reply) && exchange.options.allowList);
+    const accepted = isRecord(value) || (Array.isArray(value) && succeeded(reply) && exchange.options.allowList);
     if (accepted) body = value as JsonObject;
     else malformed = true;
   } catch (error) {
@@ -376,7 +374,7 @@ async function readRawReply(
   } catch {
     // An error reply needs no readable body.
   }
-  throw refusal(exchange, reply, csrf, isObject(payload) ? payload : {});
+  throw refusal(exchange, reply, csrf, isRecord(payload) ? payload : {});
 }
 
 /** A request whose successful reply is wanted as the text that was sent, for instance to compare its digest. */

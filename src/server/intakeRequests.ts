@@ -15,6 +15,7 @@ import {
 } from './accessSummary';
 import { ACCESS_PATH, INTAKE_API, type JsonObject, requestClientJson, requestJson, safeActionUrl } from './api';
 import { ErrorCode } from './errorCodes';
+import { isRecord } from './records';
 
 export interface ClientBootstrap {
   user: AccessSummary['user'];
@@ -60,8 +61,6 @@ const PASSWORD_CHANGE = '/profile/force-password-change';
 const INTAKE_MODES: unknown[] = [undefined, 'off', 'direct', 'death_register', 'both'];
 const DEATHS_PER_PAGE = '50';
 
-const isRecord = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const malformed = (status = 200) => new ApiError(status, 'malformed_response');
 const segment = encodeURIComponent;
 const inTraining = (csrf: CsrfContext | undefined) => (csrf?.training ? '?training=1' : '');

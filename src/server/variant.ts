@@ -5,7 +5,7 @@ import { buildExtras, nativeModule } from '../platform/build';
 
 type Extras = Record<string, unknown>;
 
-export const hasIcd11Engine = (): boolean => nativeModule('TamselIcd11') !== null;
+const hasIcd11Engine = (): boolean => nativeModule('TamselIcd11') !== null;
 
 /** The experimental variant, with standalone mode and coding engines on the phone. */
 export const isOrvoVariant = (extra: Extras = buildExtras(), hasEngine: () => boolean = hasIcd11Engine): boolean =>
