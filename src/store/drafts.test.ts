@@ -3,12 +3,9 @@ import { localDateTimeWithOffset } from './deviceTime';
 import { markCompleted, setDraftUploadIssue } from './draftLifecycle';
 import { getDraftPrefill, getDraftRow } from './draftLists';
 import { createDraftStore, type DraftStoreOptions } from './drafts';
-import { setMeta } from './meta';
-import {
-  createProjectStoreGuard,
-  invalidateProjectStoreGeneration,
-  waitForProjectStoreWrites,
-} from './projectStoreGuard';
+import { getMeta, setMeta } from './meta';
+import { purgeProjectData } from './projectPurge';
+import { createProjectStoreGuard } from './projectStoreGuard';
 import { openTestStore, testDraft } from './testStore';
 import { recordDraftTimeline } from './workflowTimeline';
 
@@ -146,9 +143,11 @@ test('a save releases the holds that it can solve, and no others', async () => {
   }
 });
 
-test('purging a project revokes its open drafts and waits for running writes', async () => {
+test('purging a project waits for running writes, revokes open drafts, and keeps the unsent work', async () => {
   const store = open();
   await store.save(testDraft('d1'));
+  for (const project of ['p1', 'p11', 'P1']) await setMeta(db, 'units', [], project);
+  await db.execAsync("INSERT INTO cases VALUES ('c1', 'p1', 0, '{}'), ('c2', 'p2', 0, '{}')");
   let finish = () => {};
   const write = createProjectStoreGuard(db, 'p1').runWrite(
     () =>
@@ -156,17 +155,18 @@ test('purging a project revokes its open drafts and waits for running writes', a
         finish = resolve;
       }),
   );
-  invalidateProjectStoreGeneration(db, 'p1');
-  let waited = false;
-  const purge = waitForProjectStoreWrites(db, 'p1').then(() => {
-    waited = true;
-  });
+  const purge = purgeProjectData(db, 'p1');
   for (const refused of [store.load('d1'), store.save(testDraft('d1')), store.remove('d1')]) {
     await expect(refused).rejects.toThrow('project_access_revoked');
   }
-  expect(waited).toBe(false);
+  expect(await getMeta(db, 'units', 'p1')).toEqual([]);
   finish();
   await Promise.all([write, purge]);
+  expect(await db.getAllAsync('SELECT key AS left FROM meta UNION SELECT death_id FROM cases')).toEqual([
+    { left: 'c2' },
+    { left: 'project:P1:units' },
+    { left: 'project:p11:units' },
+  ]);
   await open().remove('d1');
   expect(await getDraftRow(db, 'd1')).toBeNull();
 });
