@@ -1,5 +1,6 @@
 import { parseAccessSummary, parseRegisteredDeathPage } from '../src/server/accessSummary';
 import { isCaseDetail } from '../src/store/cases';
+import { normaliseProjectConsentConfig } from '../src/store/consentConfig';
 import { PRACTICE } from './accounts';
 import { createPracticeServer } from './server';
 import { signIn } from './testPhone';
@@ -46,4 +47,10 @@ test('every case in the list opens as the record that the phone keeps', async ()
     const detail = (await phone.get(`/intake/cases/${item.death_id}`)).body.case;
     expect(isCaseDetail(detail)).toBe(true);
   }
+});
+
+test('the phone can verify every consent notice', async () => {
+  const phone = await signIn(server, PRACTICE.interviewer);
+  const config = normaliseProjectConsentConfig((await phone.get('/intake/consent-config?project_id=RIVER')).body);
+  expect(config?.notice_versions.map((notice) => notice.language)).toEqual(['en', 'hi']);
 });

@@ -1,4 +1,3 @@
-import { isRecord, type Json } from './checks';
 import { atWork, projectOf, Refused, type Rooms, sha256 } from './practice';
 import type { Project } from './state';
 
@@ -9,25 +8,18 @@ interface Published {
   text: string;
   sha256: string;
 }
-const published = new Map<string, Promise<Published | null>>();
+const published = new Map<string, Promise<Published>>();
 
-async function build(version: string, extensions: string[]): Promise<Published | null> {
-  let instrument: unknown;
-  try {
-    const { createWhoVa2022Instrument } = await import('@corvelle/quellform/who2022');
-    instrument = createWhoVa2022Instrument(extensions);
-  } catch {
-    return null;
-  }
-  if (!isRecord(instrument)) return null;
-  const text = JSON.stringify({ ...instrument, version, engineVersion: 1, extensions } satisfies Json);
+async function publish(version: string, extensions: string[]): Promise<Published> {
+  const { createWhoVa2022Instrument } = await import('@corvelle/quellform/who2022');
+  const text = JSON.stringify({ ...createWhoVa2022Instrument(extensions), version, engineVersion: 1, extensions });
   return { text, sha256: sha256(text) };
 }
 
-export function definitionOf(version: string, extensions: string[]): Promise<Published | null> {
+export function definitionOf(version: string, extensions: string[]): Promise<Published> {
   const sorted = [...new Set(extensions)].sort();
   const key = JSON.stringify([version, sorted]);
-  const made = published.get(key) ?? build(version, sorted);
+  const made = published.get(key) ?? publish(version, sorted);
   published.set(key, made);
   return made;
 }
@@ -43,7 +35,6 @@ export const addDefinitions: Rooms = (app, practice) => {
       throw new Refused(404, 'not_found');
     }
     const definition = await definitionOf(version, extensions);
-    if (!definition) throw new Refused(503, 'definition_unavailable');
     const headers = { 'X-Definition-SHA256': definition.sha256, ETag: `"${definition.sha256}"` };
     if (c.req.header('if-none-match') === headers.ETag) return c.body(null, 304, headers);
     return c.body(definition.text, 200, { ...headers, 'Content-Type': 'application/json' });

@@ -13,7 +13,7 @@ const STYLE = `
   label { display: block; margin: .8rem 0; } input, select, button { font: inherit; padding: .45rem .6rem; }
   input:not([type=checkbox]), select { display: block; width: 100%; box-sizing: border-box; }
   button { cursor: pointer; } img { width: 15rem; max-width: 100%; background: #fff; image-rendering: pixelated; }
-  .row { display: flex; flex-wrap: wrap; gap: 2rem; } .wrong { color: light-dark(#a4161a, #ff8a80); }`;
+  figure { margin: 0; } .row { display: flex; flex-wrap: wrap; gap: 2rem; } .wrong { color: light-dark(#a4161a, #ff8a80); }`;
 
 export const page = (title: string, content: string): string => `<!doctype html>
 <html lang="en">

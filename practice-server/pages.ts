@@ -52,7 +52,7 @@ const index = () =>
     'Practice server',
     `<p><a href="/phone/">Phone preview</a> · <a href="/app/">Browser front end</a> ·
 <a href="/practice/codes">Codes to scan</a> · <a href="/practice/misbehaviour">Let it misbehave</a></p>
-<p>Everybody here is made up. Every account has the password <code>${PRACTICE.password}</code>.</p>
+<p>Everybody here is made up. The password is always <code>${PRACTICE.password}</code>; whoever has a code gets a password for it.</p>
 <table><tr><th>Account<th>The user …</tr>
 ${accounts()
   .map(
@@ -60,7 +60,20 @@ ${accounts()
       `<tr><td>${escapeHtml(name)}<br><code>${escapeHtml(signsInWith)}</code>${code ? `<br>code <code>${code}</code>` : ''}<td>${about}`,
   )
   .join('\n')}
-</table>`,
+</table>
+<h2>Start over</h2>
+<p>Forgets everything that was sent, and every phone.</p>
+<button data-deaths="40">With 40 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
+<output></output>
+<script type="module">
+for (const button of document.querySelectorAll('button')) {
+  button.onclick = async () => {
+    const body = JSON.stringify({ deaths: Number(button.dataset.deaths) });
+    await fetch('/practice/reset', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body });
+    document.querySelector('output').textContent = 'Done';
+  };
+}
+</script>`,
   );
 
 const codesPage = () =>

@@ -13,8 +13,6 @@ const NARRATION = [
   { code: 'english', label: 'English' },
   { code: 'hindi', label: 'Hindi' },
 ];
-/** Stands for a definition that cannot be had at present: its download is answered with 503. */
-const NO_DEFINITION = '0'.repeat(64);
 
 const TRANSLATION = {
   questions: {
@@ -48,7 +46,7 @@ async function formOptions(project: Project) {
   return {
     web_intake_mode: project.web_intake_mode,
     instrument_version: currentVersion(project),
-    definition_sha256: definition?.sha256 ?? NO_DEFINITION,
+    definition_sha256: definition.sha256,
     enabled_extensions: project.extensions,
     form_types: [{ instrument_code: 'WHO_2022_VA', is_default: true }],
     available_locales: LANGUAGES,

@@ -1,3 +1,6 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { PRACTICE } from './accounts';
 import { createPracticeServer } from './server';
 import { PHONE, send } from './testPhone';
@@ -37,4 +40,11 @@ test('over a port a dropped connection is one, and everything else works as in t
   await expect(version()).rejects.toThrow(TypeError);
   expect((await version()).headers.get('cross-origin-embedder-policy')).toBe('require-corp');
   await close();
+});
+
+test('with a file the server goes on where it stopped', async () => {
+  const stateFile = join(mkdtempSync(join(tmpdir(), 'practice-')), 'state.json');
+  const { body } = await enrol(createPracticeServer({ stateFile, deaths: 3 }));
+  const { state } = createPracticeServer({ stateFile });
+  expect([state.devices.has(body.device_id), state.deaths.size]).toEqual([true, 3]);
 });
