@@ -1,0 +1,124 @@
+/** What a host hands to the questionnaire form and what it gets back. Types only. */
+import type { ComponentType, Ref } from 'react';
+import type { ScrollViewProps, StyleProp, ViewStyle } from 'react-native';
+import type { QuestionControlPrimitives } from '../controls/types';
+import type { WhoVaDraft, WhoVaDraftStore } from '../engine/drafts';
+import type { UiTranslations } from '../engine/messages';
+import type { GoToQuestionResult, SessionSnapshot, UniversalWhoVaSession } from '../engine/session';
+import type { AnswerMap, InstrumentDefinition, ValidationIssue, ValidationResult } from '../engine/types';
+import type { PlatformServices } from '../platformServices';
+import type { FormTheme } from './theme';
+
+export type FormView = 'form' | 'preview';
+
+/** The position of a form in the host's history. */
+export interface FormNavigationState {
+  instrumentId: string;
+  draftId: string;
+  currentSection: string;
+  view: FormView;
+  /** Always offered by the form; a host may drop the answers, which then come from the draft store. */
+  data?: AnswerMap | undefined;
+}
+
+/** Keeps the form's position in the history of the host. */
+export interface FormNavigation {
+  read(): FormNavigationState | undefined;
+  replace(state: FormNavigationState): void;
+  push(state: FormNavigationState): void;
+  back(): void;
+  /** Calls the listener whenever the user moves through the history; the result ends that. */
+  subscribe(listener: (state: FormNavigationState | undefined) => void): () => void;
+}
+
+/** What the form calls on a host's scroll view; a browser element may have only some of it. */
+export interface ScrollViewHandle {
+  scrollTo?(target: { x?: number; y?: number; animated?: boolean }): void;
+  getInnerViewRef?(): unknown;
+}
+
+export type ScrollViewElementProps = Omit<ScrollViewProps, 'ref'> & { ref?: Ref<ScrollViewHandle> | undefined };
+
+export interface SvgCircleElementProps {
+  cx: number;
+  cy: number;
+  r: number;
+}
+
+/** A host's elements and habits. The vector elements are used only where all three are given. */
+export interface FormHost extends Omit<QuestionControlPrimitives, 'RichText'> {
+  ScrollView: ComponentType<ScrollViewElementProps>;
+  SvgCircle?: ComponentType<SvgCircleElementProps> | undefined;
+  navigation?: FormNavigation | undefined;
+  /** Serves where the form's props give none. */
+  draftStore?: WhoVaDraftStore | undefined;
+  /** `position` is the row's last known distance from the top of the scroll view's content. */
+  scrollToQuestion?: ((row: unknown, scrollView: ScrollViewHandle | null, position: number) => void) | undefined;
+  /** Moves the screen reader to an element that is no browser element. */
+  focusNode?: ((node: unknown) => void) | undefined;
+}
+
+export interface ServerProblem {
+  question?: string | undefined;
+  message: string;
+}
+
+export type RestoreStatus = 'restored' | 'empty' | 'error';
+
+/** The host's hand on a mounted form. */
+export interface DraftController {
+  readonly draftId: string;
+  /** Never rejects: a failed write is reported through `onDraftError`. */
+  saveDraft(): Promise<void>;
+  goToQuestion(name: string): GoToQuestionResult;
+  openPreview(): void;
+  showProblems(): void;
+}
+
+export interface SafeInsets {
+  top: number;
+  bottom: number;
+}
+
+export interface WhoVaFormProps {
+  theme?: FormTheme | undefined;
+  /** Without it the host's default questionnaire is loaded. */
+  instrument?: InstrumentDefinition | undefined;
+  onInstrumentError?: ((error: Error) => void) | undefined;
+  /** A session that the caller owns; cannot be combined with `initialData`. */
+  session?: UniversalWhoVaSession | undefined;
+  initialData?: AnswerMap | undefined;
+  draftId?: string | undefined;
+  draftStore?: WhoVaDraftStore | undefined;
+  locale?: string | undefined;
+  uiTranslations?: UiTranslations | undefined;
+  /** Questions that cannot be changed while they have an answer. */
+  lockedQuestionNames?: readonly string[] | undefined;
+  /** False or nothing above 0 turns the timed save off. */
+  autoSaveDraftIntervalMs?: number | false | undefined;
+  autoSaveDraftOnChange?: boolean | undefined;
+  serverProblems?: readonly ServerProblem[] | undefined;
+  onProblemsChange?: ((count: number) => void) | undefined;
+  /** The phone's footer and cards. */
+  compactFooter?: boolean | undefined;
+  /** Shows a prompt that several questions in a row share only once. */
+  condensePrompts?: boolean | undefined;
+  showEnglish?: boolean | undefined;
+  showSourceGuidance?: boolean | undefined;
+  showQuestionCodes?: boolean | undefined;
+  platform?: PlatformServices | undefined;
+  portalThemeStyle?: StyleProp<ViewStyle> | undefined;
+  safeInsets?: SafeInsets | undefined;
+  onReady?: ((session: UniversalWhoVaSession) => void) | undefined;
+  onChange?: ((data: AnswerMap, snapshot: SessionSnapshot) => void) | undefined;
+  /** Called without a controller when the last one has ended. */
+  onDraftController?: ((controller?: DraftController) => void) | undefined;
+  onDraftRestored?: ((outcome: { status: RestoreStatus }) => void) | undefined;
+  onDraftSaved?: ((draft: WhoVaDraft) => void) | undefined;
+  onDraftError?: ((error: Error) => void) | undefined;
+  /** The issues for which a step forward was refused. */
+  onValidation?: ((issues: ValidationIssue[]) => void) | undefined;
+  onComplete?: ((result: ValidationResult) => void) | undefined;
+}
+
+export type WhoVaFormElement = ComponentType<WhoVaFormProps>;
