@@ -21,7 +21,7 @@ export interface InstrumentOptions {
   equityChoiceSet?: EquityChoiceSet | undefined;
 }
 
-const DEFAULT_EXTENSIONS = [
+export const DEFAULT_EXTENSIONS = [
   'tamsel_core',
   'social_autopsy',
   'intake_screen',

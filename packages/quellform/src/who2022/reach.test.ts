@@ -1,4 +1,5 @@
-import { applyCalculations, isQuestionRelevantWithCalculatedData, validateAnswer } from '../engine/rules';
+import { applyCalculations, updateCalculations } from '../engine/calculations';
+import { isQuestionRelevantWithCalculatedData, validateAnswer } from '../engine/rules';
 import type { AnswerMap, AnswerValue, QuestionRecord } from '../engine/types';
 import { whoVa2022Instrument } from './index';
 
@@ -30,7 +31,7 @@ const asked = whoVa2022Instrument.questions.filter(({ control }) => control !== 
 function interview(random: () => number) {
   const shown: string[] = [];
   const answered: string[] = [];
-  let answers: AnswerMap = applyCalculations(whoVa2022Instrument, {});
+  const answers: AnswerMap = applyCalculations(whoVa2022Instrument, {});
   for (const question of asked) {
     if (!isQuestionRelevantWithCalculatedData(whoVa2022Instrument, question, answers)) continue;
     shown.push(question.name);
@@ -38,7 +39,8 @@ function interview(random: () => number) {
     const value = possible[Math.floor(random() * possible.length)];
     if (value === undefined) continue;
     answered.push(question.name);
-    answers = applyCalculations(whoVa2022Instrument, { ...answers, [question.name]: value });
+    answers[question.name] = value;
+    updateCalculations(whoVa2022Instrument, answers, question.name);
   }
   return { shown, answered };
 }
