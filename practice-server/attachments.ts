@@ -1,5 +1,4 @@
 import { sha256 as digest, uuid, WrongRequest } from './checks';
-import { isRefusalOnly } from './drafts';
 import { atWork, newId, type Practice, projectOf, Refused, type Rooms, sha256, type Who } from './practice';
 
 // Photos, scans, documents and recordings that belong to an interview.
@@ -45,7 +44,6 @@ export const addAttachments: Rooms = (app, practice) => {
       (interview) => interview.draft_id === draft.draft_id && interview.workflow_state === 'coded',
     );
     if (isCoded) throw new Refused(409, 'case_closed');
-    if (isRefusalOnly(JSON.parse(draft.answers_json))) throw new Refused(422, 'consent_refused');
     const start = String.fromCharCode(...bytes.subarray(0, 16));
     const kind = KINDS.find(({ starts }) => starts.test(start));
     if (!kind) throw new Refused(415, 'unsupported_media_type');

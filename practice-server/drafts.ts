@@ -155,7 +155,7 @@ export function newDraft(
     consent: null,
   };
   drafts.set(draft.draft_id, draft);
-  if (death) Object.assign(death, { state: 'in_progress', updated_at: at });
+  if (death && ACTIVE_STATES.includes(death.state)) Object.assign(death, { state: 'in_progress', updated_at: at });
   return draft;
 }
 

@@ -169,7 +169,7 @@ test('an interview counts once all its files are there, and only once', async ()
 
   const colleague = await signIn(server, PRACTICE.colleague);
   const second = await submit(colleague, death_id, { Id10013: 'yes' });
-  expect(second.body).toMatchObject({ kept: 'server', locked: true, superseded: true });
+  expect(second.body).toMatchObject({ kept: 'server', locked: true, superseded: true, case: { state: 'submitted' } });
   expect((await phone.get('/intake/drafts?status=submitted')).body.drafts[0]).toMatchObject({ draft_id, death_id });
 });
 

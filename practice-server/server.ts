@@ -17,6 +17,7 @@ import { addPages } from './pages';
 import { type Practice, Refused } from './practice';
 import { addReferenceData } from './referenceData';
 import { addReleases } from './releases';
+import { addRevisions } from './revisions';
 import { seed } from './seed';
 import { emptyState, type PracticeState, readState, writeState } from './state';
 import { serveFolder } from './staticFiles';
@@ -54,6 +55,7 @@ const ROOMS = [
   addDrafts,
   addAttachments,
   addSubmissions,
+  addRevisions,
   addReleases,
   addBrowserSessions,
   addBrowserIntake,

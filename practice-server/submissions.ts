@@ -28,23 +28,12 @@ import {
   openDraft,
 } from './drafts';
 import { COVERED_FIELDS, checkConsent, consentEnvelope, optionalConsent } from './notices';
-import {
-  ACTIVE_STATES,
-  atWork,
-  bodyOf,
-  newId,
-  notify,
-  type Practice,
-  projectOf,
-  Refused,
-  type Rooms,
-  type Who,
-} from './practice';
+import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Rooms, type Who } from './practice';
 import type { Death, DeathState, Draft, Interview, Project } from './state';
 
 // Finished interviews arrive here: each is stored once, and one of them is the interview of its case.
 
-const INCOMPLETE = ['partially_completed', 'respondent_unavailable'];
+export const INCOMPLETE = ['partially_completed', 'respondent_unavailable'];
 
 const coding = fields({
   coded_answers_sha256: digest,
@@ -106,7 +95,7 @@ export function outcomeOf(answers: Json, valid: boolean): string {
 }
 
 const STATE_AFTER: Record<string, DeathState> = { refused: 'refused', completed: 'submitted' };
-const stateAfter = (outcome: string): DeathState => STATE_AFTER[outcome] ?? 'paused';
+export const stateAfter = (outcome: string): DeathState => STATE_AFTER[outcome] ?? 'paused';
 
 function checkAnswers(project: Project, death: Death | undefined, sent: Submission, answers: Json): void {
   const own = sent.standalone?.consent?.envelope ?? sent.consent;
@@ -356,60 +345,5 @@ export const addSubmissions: Rooms = (app, practice) => {
       at,
     });
     return c.json({ client_draft_id });
-  });
-
-  app.post(`${intake}/submissions/:sid/revisions`, async (c) => {
-    const who = atWork(c, practice);
-    const sent = await bodyOf(
-      c,
-      fields({
-        reason_code: oneOf('interviewer_correction', 'respondent_correction', 'more_information', 'finish_partial'),
-        answers_json: text(),
-        answers_sha256: digest,
-        completion: fields(completion),
-        draft: fields({
-          instrumentVersion: text(),
-          startedAt: formFields.startedAt,
-          completedAt: formFields.completedAt,
-          definitionSha256: formFields.definitionSha256,
-          definitionExtensions: formFields.definitionExtensions,
-          deviceClockAt: time,
-          clockOffsetSeconds: formFields.clockOffsetSeconds,
-        }),
-      }),
-    );
-    const answers = answersOf(sent);
-    const interview = practice.state.interviews.get(c.req.param('sid'));
-    if (interview?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
-    const death = practice.state.deaths.get(interview.death_id ?? '');
-    const draft = practice.state.drafts.get(interview.draft_id);
-    const changed = interview.answers_sha256 !== sent.answers_sha256;
-    if (changed) {
-      if (interview.workflow_state === 'coded') throw new Refused(409, 'revision_locked');
-      if (interview.workflow_state === 'history') throw new Refused(409, 'case_already_submitted');
-      if (death && !ACTIVE_STATES.includes(death.state) && death.state !== 'submitted')
-        throw new Refused(409, 'case_closed');
-      const outcome = outcomeOf(answers, sent.completion.valid);
-      const finishes = INCOMPLETE.includes(interview.outcome) && outcome === 'completed';
-      if (finishes !== (sent.reason_code === 'finish_partial')) {
-        throw new Refused(422, finishes ? 'required_finish_partial' : 'invalid_reason');
-      }
-      checkAttachments(practice, who, sent.answers_json);
-      const at = practice.stamp();
-      const { answers_json, answers_sha256, reason_code } = sent;
-      const version = { payload_version_id: newId(), answers_sha256, reason_code, at };
-      const versions = [...interview.versions, version];
-      Object.assign(interview, { answers_json, answers_sha256, completion: sent.completion, outcome, versions });
-      if (draft) Object.assign(draft, { answers_json, answers_sha256, updated_at: at });
-      if (death) Object.assign(death, { state: stateAfter(outcome), updated_at: at });
-    }
-    return c.json({
-      changed,
-      va_sid: interview.va_sid,
-      payload_version_id: interview.versions.at(-1)?.payload_version_id,
-      outcome: interview.outcome,
-      workflow_state: interview.workflow_state,
-      answers_sha256: interview.answers_sha256,
-    });
   });
 };
