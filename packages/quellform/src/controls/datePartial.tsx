@@ -1,0 +1,216 @@
+/** Entry of dates of which only the year, or the month and the year, are asked for. */
+import { useMemo, useState } from 'react';
+import { ENGLISH_UI_MESSAGES } from '../engine/messages';
+import { validateAnswer } from '../engine/rules';
+import { controlStyles as styles } from '../form/styles';
+import { dateOrderExample, ISO_DATE, monthOptions, type YearSpan, yearOptions, yearSpan, yearText } from './dateText';
+import { useDraftIssue } from './draftIssue';
+import { useHost } from './host';
+import { StepButton } from './numberField';
+import { foldDigits } from './numberText';
+import { FocusRingInput, questionId } from './parts';
+import { controlLabel, dateBounds } from './questionReading';
+import type { QuestionControlProps, SelectElementProps } from './types';
+
+export const dateAnswer = ({ value }: QuestionControlProps) => (typeof value === 'string' ? value : undefined);
+
+/**
+ * What stands in a control's fields while it makes up an answer. The control's own answers leave it as it is; an answer
+ * from elsewhere replaces it, except that a cleared answer leaves what `keepWhenCleared` accepts.
+ */
+export function useDateEntry<Entry>(
+  answer: string | undefined,
+  read: (answer: string | undefined) => Entry,
+  keepWhenCleared: (entry: Entry) => boolean = () => false,
+) {
+  const [state, setState] = useState(() => ({ entry: read(answer), answer }));
+  let { entry } = state;
+  if (answer !== state.answer) {
+    if (answer !== undefined || !keepWhenCleared(entry)) entry = read(answer);
+    setState({ entry, answer });
+  }
+  return [entry, (next: Entry, own: string | undefined) => setState({ entry: next, answer: own })] as const;
+}
+
+const useYearOptions = ({ first, last }: YearSpan) => useMemo(() => yearOptions({ first, last }), [first, last]);
+
+/** The host's drop-down, where it has one. */
+function PartialSelect(props: SelectElementProps) {
+  const { PartialSelect: HostSelect } = useHost();
+  return HostSelect ? <HostSelect {...props} /> : null;
+}
+
+const readSelection = (answer: string | undefined) => {
+  const [, year = '', month = ''] = /^(\d{4})-(\d{2})-01$/.exec(answer ?? '') ?? [];
+  return { month, year };
+};
+
+const firstOfMonth = (date: string) => `${date.slice(0, 7)}-01`;
+
+export function DateSelector({ yearOnly = false, ...props }: QuestionControlProps & { yearOnly?: boolean }) {
+  const { question, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+  const { View, Text } = useHost();
+  const report = useDraftIssue(props);
+  const [selection, keep] = useDateEntry(dateAnswer(props), readSelection);
+  const bounds = dateBounds(question);
+  const years = useYearOptions(yearSpan(bounds));
+  const label = controlLabel(question, locale);
+  const readOnly = question.readOnly ?? false;
+  const isOutside = (date: string) =>
+    (bounds.min !== undefined && date < firstOfMonth(bounds.min)) ||
+    (bounds.max !== undefined && date > firstOfMonth(bounds.max));
+  const months = monthOptions(locale).filter(
+    ({ value }) => selection.year === '' || !isOutside(`${selection.year}-${value}-01`),
+  );
+
+  const choose = (part: 'month' | 'year', chosen: string) => {
+    if (readOnly) return;
+    const next = { ...selection, [part]: chosen };
+    if (next.year === '' || (!yearOnly && next.month === '')) {
+      keep(next, undefined);
+      onAnswer();
+      report();
+      return;
+    }
+    const date = `${next.year}-${yearOnly ? '01' : next.month}-01`;
+    const [problem] = validateAnswer(question, date, data, locale, messages);
+    if (!problem && !isOutside(date)) {
+      keep(next, date);
+      onAnswer(date);
+      report();
+      return;
+    }
+    // The month may only be too late for the new year, so that another month can follow.
+    if (!yearOnly && part === 'year' && isOutside(date)) keep({ month: '', year: chosen }, dateAnswer(props));
+    report(problem ?? { question: question.name, code: 'constraint', message: messages.invalidConstraint(label) });
+  };
+
+  return (
+    <View>
+      <View
+        role="group"
+        aria-label={label}
+        style={[styles.dateGroup, issues.length > 0 && styles.inputError, readOnly && styles.inputReadOnly]}
+      >
+        {!yearOnly && (
+          <PartialSelect
+            accessibilityLabel={messages.month}
+            emptyOptionLabel={messages.selectDate}
+            disabled={readOnly}
+            options={months}
+            value={selection.month}
+            onValueChange={(month) => choose('month', month)}
+            style={[styles.input, styles.datePart, styles.datePartMonth]}
+            testID={questionId(question.name, '-month')}
+          />
+        )}
+        <PartialSelect
+          accessibilityLabel={messages.year}
+          emptyOptionLabel={messages.selectDate}
+          disabled={readOnly}
+          options={years}
+          value={selection.year}
+          onValueChange={(year) => choose('year', year)}
+          style={[styles.input, styles.datePart, styles.datePartYear]}
+          testID={questionId(question.name, '-year')}
+        />
+      </View>
+      <Text aria-label={label} style={styles.formatHint} testID={questionId(question.name, '-format')}>
+        {yearOnly ? messages.year : `${messages.month} / ${messages.year}`}
+      </Text>
+    </View>
+  );
+}
+
+const yearSelect = { flexGrow: 1, flexShrink: 1, minWidth: 120 } as const;
+
+export function YearStepper(props: QuestionControlProps) {
+  const { question, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+  const { View } = useHost();
+  const report = useDraftIssue(props);
+  const { first, last } = yearSpan(dateBounds(question));
+  const years = useYearOptions({ first, last });
+  const label = controlLabel(question, locale);
+  const readOnly = question.readOnly ?? false;
+  const answered = ISO_DATE.exec(dateAnswer(props) ?? '')?.[1];
+  const year = answered === undefined ? undefined : Number(answered);
+
+  const choose = (next: string) => {
+    if (readOnly || !/^\d{4}$/.test(next)) return;
+    const date = `${next}-01-01`;
+    const [problem] = validateAnswer(question, date, data, locale, messages);
+    report(problem);
+    if (!problem) onAnswer(date);
+  };
+  const step = (by: number) => {
+    const next = year === undefined ? first : Math.min(first, Math.max(last, year + by));
+    choose(yearText(next));
+  };
+
+  return (
+    <View role="group" aria-label={label} style={styles.numberRow}>
+      <StepButton
+        glyph="−"
+        label={messages.decrease}
+        disabled={readOnly || (year !== undefined && year <= last)}
+        testID={questionId(question.name, '-year-decrease')}
+        onStep={() => step(-1)}
+      />
+      <PartialSelect
+        accessibilityLabel={`${label}: ${messages.year}`}
+        emptyOptionLabel={messages.selectYear}
+        typedEntry
+        disabled={readOnly}
+        options={years}
+        value={answered ?? ''}
+        onValueChange={choose}
+        style={[styles.input, issues.length > 0 && styles.inputError, readOnly && styles.inputReadOnly, yearSelect]}
+        testID={questionId(question.name, '-year')}
+      />
+      <StepButton
+        glyph="+"
+        label={messages.increase}
+        disabled={readOnly || (year !== undefined && year >= first)}
+        testID={questionId(question.name, '-year-increase')}
+        onStep={() => step(1)}
+      />
+    </View>
+  );
+}
+
+/** Typed entry of a year or of "YYYY-MM", for hosts without drop-downs. */
+export function DateTextInput({ yearOnly = false, ...props }: QuestionControlProps & { yearOnly?: boolean }) {
+  const { question, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+  const report = useDraftIssue(props);
+  const [draft, setDraft] = useState('');
+  const readOnly = question.readOnly ?? false;
+  const length = yearOnly ? 4 : 7;
+
+  const type = (typed: string) => {
+    const text = foldDigits(typed);
+    if (readOnly || !(yearOnly ? /^\d*$/ : /^[\d-]*$/).test(text)) return;
+    const complete = (yearOnly ? /^\d{4}$/ : /^\d{4}-(0[1-9]|1[0-2])$/).test(text);
+    const unfinished = !complete && text !== '';
+    const { format, example } = dateOrderExample(locale);
+    const message = yearOnly ? messages.fourDigitYear : messages.invalidDate(format, example);
+    setDraft(unfinished ? text : '');
+    report(unfinished ? { question: question.name, code: 'type', message } : undefined);
+    onAnswer(complete ? `${text}${yearOnly ? '-01-01' : '-01'}` : undefined);
+  };
+
+  return (
+    <FocusRingInput
+      aria-label={controlLabel(question, locale)}
+      aria-invalid={issues.length > 0}
+      aria-readonly={readOnly}
+      editable={!readOnly}
+      {...(yearOnly ? { keyboardType: 'number-pad' } : { type: 'month' })}
+      placeholder={yearOnly ? 'YYYY' : 'YYYY-MM'}
+      maxLength={length}
+      value={draft || (dateAnswer(props) ?? '').slice(0, length)}
+      onChangeText={type}
+      testID={questionId(question.name)}
+      style={[styles.input, issues.length > 0 && styles.inputError, readOnly && styles.inputReadOnly]}
+    />
+  );
+}

@@ -1,0 +1,412 @@
+/** The controls for what is typed: texts, numbers, times, barcodes, ranges and positions. */
+import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { ENGLISH_UI_MESSAGES } from '../engine/messages';
+import { NATIONAL_ID_FIELD } from '../engine/nationalId';
+import { typeIsValid } from '../engine/rules';
+import type { AnswerValue } from '../engine/types';
+import { controlStyles as styles } from '../form/styles';
+import { useDraftIssue } from './draftIssue';
+import { useHost } from './host';
+import { NumberField } from './numberField';
+import { foldDigits, formatGrouped, withoutGrouping } from './numberText';
+import { ChoiceCell, FocusRingInput, questionId } from './parts';
+import { pendingTextCommits } from './pendingAnswers';
+import { controlLabel, hasAppearance, rangeOptions, rangeParameters } from './questionReading';
+import type { QuestionControlProps, TextInputElementProps } from './types';
+
+const isAbsent = (value: AnswerValue) => value === undefined || value === null || value === '';
+const asText = (value: AnswerValue) => (isAbsent(value) ? '' : String(value));
+const textAnswer = (value: AnswerValue) => (typeof value === 'string' ? value : '');
+/** An empty field is no answer. */
+const orNothing = (text: string) => (text === '' ? undefined : text);
+
+type FieldProps = Pick<QuestionControlProps, 'question' | 'locale' | 'issues'> &
+  TextInputElementProps & { value: string; onChangeText: (text: string) => void };
+
+/** A question's text field; a read-only one takes no text. */
+function Field({ question, locale, issues, onChangeText, style, ...input }: FieldProps) {
+  const readOnly = question.readOnly ?? false;
+  return (
+    <FocusRingInput
+      aria-label={controlLabel(question, locale)}
+      aria-invalid={issues.length > 0}
+      aria-readonly={readOnly}
+      editable={!readOnly}
+      testID={questionId(question.name)}
+      {...input}
+      onChangeText={(text) => {
+        if (!readOnly) onChangeText(text);
+      }}
+      style={[styles.input, style, issues.length > 0 && styles.inputError, readOnly && styles.inputReadOnly]}
+    />
+  );
+}
+
+/** Digits and what may stand between them; anything else is no number to be grouped. */
+const GROUPABLE = /^[\d\s.,+-]*\d[\d\s.,+-]*$/;
+
+function useTextEntry({ question, value, locale }: QuestionControlProps) {
+  const [focused, setFocused] = useState(false);
+  const multiline = hasAppearance(question, 'multiline');
+  const numbers = hasAppearance(question, 'numbers');
+  const text = asText(value);
+  // A separator between typed digits would be taken for part of the answer.
+  const grouped = hasAppearance(question, 'thousands-sep') && !multiline && !focused && GROUPABLE.test(text);
+  const field = {
+    multiline,
+    secureTextEntry: hasAppearance(question, 'masked') && !multiline,
+    autoCapitalize: multiline ? 'sentences' : undefined,
+    keyboardType: numbers ? 'number-pad' : undefined,
+    inputMode: numbers ? 'numeric' : multiline ? 'text' : undefined,
+    style: multiline && styles.narrativeInput,
+    onFocus: () => setFocused(true),
+  } satisfies TextInputElementProps;
+  return {
+    field,
+    shown: grouped ? formatGrouped(withoutGrouping(text), locale) : text,
+    clean: (typed: string) => (numbers ? foldDigits(typed).replace(/[^0-9.+-]/g, '') : typed),
+    leave: () => setFocused(false),
+  };
+}
+
+function PlainText(props: QuestionControlProps) {
+  const { question, locale, issues, onAnswer } = props;
+  const { field, shown, clean, leave } = useTextEntry(props);
+  return (
+    <Field
+      {...{ question, locale, issues, ...field }}
+      value={shown}
+      onChangeText={(text) => onAnswer(orNothing(clean(text)))}
+      onBlur={leave}
+    />
+  );
+}
+
+interface HeldText {
+  text: string;
+  /** The answer when typing began. */
+  base: AnswerValue;
+}
+
+/** Text that becomes the answer only when the field is left, or when somebody asks for it. */
+function useHeldText({ value, onAnswer }: QuestionControlProps) {
+  const [held, setHeld] = useState<HeldText>();
+  const current = useRef<{ held?: HeldText | undefined; onAnswer: QuestionControlProps['onAnswer'] }>({ onAnswer });
+  const keep = useCallback((next: HeldText | undefined) => {
+    current.current.held = next;
+    setHeld(next);
+  }, []);
+  const commit = useCallback(() => {
+    const { held, onAnswer } = current.current;
+    if (!held) return;
+    keep(undefined);
+    onAnswer(orNothing(held.text));
+  }, [keep]);
+  useLayoutEffect(() => {
+    current.current.onAnswer = onAnswer;
+  }, [onAnswer]);
+  useLayoutEffect(() => {
+    const { held } = current.current;
+    if (held && held.base !== value) keep(undefined);
+  }, [value, keep]);
+  useEffect(() => {
+    pendingTextCommits.add(commit);
+    return () => {
+      pendingTextCommits.delete(commit);
+      commit();
+    };
+  }, [commit]);
+  return {
+    text: held?.text,
+    hold: (text: string) => keep({ text, base: current.current.held ? current.current.held.base : value }),
+    commit,
+  };
+}
+
+/** The engine shortens this answer at once, so it gets only the finished one. */
+function NationalIdText(props: QuestionControlProps) {
+  const { question, locale, issues } = props;
+  const { field, shown, clean, leave } = useTextEntry(props);
+  const { text, hold, commit } = useHeldText(props);
+  return (
+    <Field
+      {...{ question, locale, issues, ...field }}
+      value={text ?? shown}
+      onChangeText={(typed) => hold(clean(typed))}
+      onEndEditing={commit}
+      onSubmitEditing={commit}
+      onBlur={() => {
+        leave();
+        commit();
+      }}
+    />
+  );
+}
+
+export function TextControl(props: QuestionControlProps) {
+  return props.question.name === NATIONAL_ID_FIELD ? <NationalIdText {...props} /> : <PlainText {...props} />;
+}
+
+export function IntegerControl(props: QuestionControlProps) {
+  const { question, value, locale, onAnswer } = props;
+  const [focused, setFocused] = useState(false);
+  const grouped = hasAppearance(question, 'thousands-sep') && !focused && !isAbsent(value);
+  const type = (typed: string) => {
+    if (question.readOnly) return;
+    const text = foldDigits(typed).replace(/[^0-9-]/g, '');
+    if (text === '') onAnswer();
+    else if (/^-?\d+$/.test(text) && Number.isSafeInteger(Number(text))) onAnswer(Number(text));
+  };
+  return (
+    <NumberField
+      {...props}
+      text={grouped ? formatGrouped(asText(value), locale) : asText(value)}
+      onChangeText={type}
+      onStep={onAnswer}
+      onFocus={() => setFocused(true)}
+      onBlur={() => setFocused(false)}
+    />
+  );
+}
+
+interface NumberEntryOptions {
+  decimal: boolean;
+  grouped?: boolean;
+  onNumber: (value?: number) => void;
+}
+
+/** A number field that keeps half a number ("-", "1.") on screen until it is left. */
+function useNumberEntry(
+  { question, value, locale }: QuestionControlProps,
+  { decimal, grouped = false, onNumber }: NumberEntryOptions,
+) {
+  const [typed, setTyped] = useState<string>();
+  const [focused, setFocused] = useState(false);
+  const answer = grouped && !focused && !isAbsent(value) ? formatGrouped(asText(value), locale) : asText(value);
+  return {
+    text: typed ?? answer,
+    onChangeText: (input: string) => {
+      if (question.readOnly) return;
+      const text = grouped ? withoutGrouping(foldDigits(input)) : foldDigits(input);
+      if (input === '') {
+        setTyped(undefined);
+        onNumber();
+      } else if ((decimal ? /^-?\d*(?:\.\d*)?$/ : /^-?\d*$/).test(text)) {
+        setTyped(text);
+        if (/\d/.test(text) && Number.isFinite(Number(text))) onNumber(Number(text));
+      }
+    },
+    onStep: (next: number) => {
+      setTyped(undefined);
+      onNumber(next);
+    },
+    onFocus: () => setFocused(true),
+    onBlur: () => {
+      setTyped(undefined);
+      setFocused(false);
+    },
+  };
+}
+
+export function DecimalControl(props: QuestionControlProps) {
+  const grouped = hasAppearance(props.question, 'thousands-sep');
+  const entry = useNumberEntry(props, { decimal: true, grouped, onNumber: props.onAnswer });
+  return <NumberField {...props} {...entry} decimal placeholder="0.0" />;
+}
+
+/** Text that is an answer only when it is complete; until then it stands in the field and is reported. */
+function useCheckedText(props: QuestionControlProps) {
+  const { question, value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
+  const [draft, setDraft] = useState('');
+  const report = useDraftIssue(props);
+  return {
+    value: textAnswer(value) || draft,
+    onChangeText: (typed: string) => {
+      const text = foldDigits(typed);
+      const complete = text === '' || typeIsValid(question, text);
+      const { name, dataType } = question;
+      setDraft(complete ? '' : text);
+      report(complete ? undefined : { question: name, code: 'type', message: messages.invalidType(name, dataType) });
+      onAnswer(complete ? orNothing(text) : undefined);
+    },
+  };
+}
+
+export function TimeControl(props: QuestionControlProps) {
+  const { question, locale, issues } = props;
+  return (
+    <Field
+      {...{ question, locale, issues, ...useCheckedText(props) }}
+      type="time"
+      inputMode="numeric"
+      placeholder="HH:MM"
+      style={styles.timeInput}
+    />
+  );
+}
+
+export function DateTimeControl(props: QuestionControlProps) {
+  const { question, locale, issues } = props;
+  return (
+    <Field
+      {...{ question, locale, issues, ...useCheckedText(props) }}
+      type="datetime-local"
+      placeholder="YYYY-MM-DDTHH:MM"
+      style={styles.dateTimeInput}
+    />
+  );
+}
+
+interface DeviceButtonProps {
+  testID: string;
+  /** Asks the device for the answer; nothing leaves the old one. */
+  ask: () => Promise<string | null | undefined>;
+  onAnswer: QuestionControlProps['onAnswer'];
+  children: ReactNode;
+}
+
+function DeviceButton({ testID, ask, onAnswer, children }: DeviceButtonProps) {
+  const { Pressable, Text } = useHost();
+  const [busy, setBusy] = useState(false);
+  const press = async () => {
+    setBusy(true);
+    try {
+      const answer = await ask();
+      if (answer) onAnswer(answer);
+    } catch {
+      // The answer stays, and the button can be pressed again.
+    } finally {
+      setBusy(false);
+    }
+  };
+  return (
+    <Pressable
+      role="button"
+      aria-busy={busy}
+      aria-disabled={busy}
+      disabled={busy}
+      testID={testID}
+      onPress={() => void press()}
+      style={[styles.button, styles.buttonSecondary, busy && styles.buttonDisabled]}
+    >
+      <Text style={styles.buttonTextSecondary}>{children}</Text>
+    </Pressable>
+  );
+}
+
+export function BarcodeControl(props: QuestionControlProps) {
+  const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+  const host = useHost();
+  const scanBarcode = (props.platform ?? host.platform)?.scanBarcode;
+  return (
+    <>
+      <Field
+        {...{ question, locale, issues }}
+        value={textAnswer(value)}
+        onChangeText={(text) => onAnswer(orNothing(text))}
+      />
+      {scanBarcode && !question.readOnly && (
+        <DeviceButton
+          testID={questionId(question.name, '-scan')}
+          ask={() => scanBarcode(question, data)}
+          onAnswer={onAnswer}
+        >
+          {messages.scanBarcode}
+        </DeviceButton>
+      )}
+    </>
+  );
+}
+
+export function GeoPointControl(props: QuestionControlProps) {
+  const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+  const host = useHost();
+  const captureLocation = (props.platform ?? host.platform)?.captureLocation;
+  const entry = useCheckedText(props);
+  const position = textAnswer(value);
+  const [latitude = '', longitude = ''] = position.trim().split(/\s+/);
+  return (
+    <>
+      {position !== '' && (
+        <host.Text style={styles.hint} testID={questionId(question.name, '-value')}>
+          {`${latitude}, ${longitude}`}
+        </host.Text>
+      )}
+      <Field {...{ question, locale, issues, ...entry }} placeholder="latitude longitude" />
+      {captureLocation && !question.readOnly && (
+        <DeviceButton
+          testID={questionId(question.name, '-capture')}
+          ask={() => captureLocation(question, data)}
+          onAnswer={onAnswer}
+        >
+          {position === '' ? messages.getLocation : messages.updateLocation}
+        </DeviceButton>
+      )}
+    </>
+  );
+}
+
+/** One press target for each value of the range: a row of stars, or of numbers. */
+function RangeChoices({ stars, ...props }: QuestionControlProps & { stars: boolean }) {
+  const { question, value, locale, issues, onAnswer } = props;
+  const { View, Text } = useHost();
+  const options = useMemo(() => rangeOptions(rangeParameters(question)), [question]);
+  const readOnly = question.readOnly ?? false;
+  const invalid = issues.length > 0;
+  const filled = (option: number) => typeof value === 'number' && option <= value;
+  return (
+    <View role="radiogroup" aria-label={controlLabel(question, locale)} style={styles.choiceRow}>
+      {options.map((option) => (
+        <ChoiceCell
+          key={option}
+          role="radio"
+          aria-label={String(option)}
+          aria-checked={value === option}
+          aria-invalid={invalid || undefined}
+          disabled={readOnly}
+          testID={questionId(question.name, `${stars ? '-star-' : '-choice-'}${option}`)}
+          onPress={() => onAnswer(option)}
+          style={
+            stars
+              ? [styles.star, invalid && styles.inputError]
+              : [
+                  styles.choice,
+                  styles.choiceInline,
+                  invalid && styles.inputError,
+                  value === option && styles.choiceSelected,
+                  readOnly && styles.inputReadOnly,
+                ]
+          }
+        >
+          {stars ? (
+            <Text style={filled(option) ? styles.starFilled : styles.starEmpty}>{filled(option) ? '★' : '☆'}</Text>
+          ) : (
+            <Text style={styles.choiceText}>{option}</Text>
+          )}
+        </ChoiceCell>
+      ))}
+    </View>
+  );
+}
+
+function RangeField(props: QuestionControlProps) {
+  const { start, end, step } = rangeParameters(props.question);
+  const decimal = !Number.isInteger(step);
+  const entry = useNumberEntry(props, { decimal, onNumber: props.onAnswer });
+  const bounds = { min: Math.min(start, end), max: Math.max(start, end) };
+  return <NumberField {...props} {...entry} decimal={decimal} bounds={bounds} stepSize={Math.abs(step)} />;
+}
+
+export function RangeControl(props: QuestionControlProps) {
+  const { question } = props;
+  // A question for whole numbers may have a range with halves; those are no answers.
+  const onAnswer = (value?: AnswerValue) => {
+    if (value === undefined || typeIsValid(question, value)) props.onAnswer(value);
+  };
+  const stars = hasAppearance(question, 'rating');
+  return stars || hasAppearance(question, 'picker') ? (
+    <RangeChoices {...props} stars={stars} onAnswer={onAnswer} />
+  ) : (
+    <RangeField {...props} onAnswer={onAnswer} />
+  );
+}
