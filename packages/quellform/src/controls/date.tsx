@@ -174,7 +174,7 @@ function DateParts(props: QuestionControlProps) {
             accessibilityLabel={messages.month}
             disabled={readOnly}
             options={monthOptions(locale)}
-            value={parts.month && parts.month.padStart(2, '0')}
+            value={parts.month}
             onValueChange={(month) => {
               commit({ ...parts, month });
               if (month !== '') yearField.current?.focus();

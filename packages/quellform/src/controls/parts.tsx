@@ -15,6 +15,9 @@ export const useThemeColours = () => useFormTheme() ?? defaultFormTheme;
 /** The id of a question's main element; its other elements add a suffix. */
 export const questionId = (name: string, suffix = '') => `question-${name}${suffix}`;
 
+/** Names a group of controls in a browser. A phone's screen reader would stop there and read the question once more. */
+export const groupName = (label: string) => (typeof document === 'undefined' ? {} : { 'aria-label': label });
+
 function Wording({ source }: { source: string }) {
   const { RichText } = useHost();
   return RichText ? <RichText source={source} /> : plainText(source);

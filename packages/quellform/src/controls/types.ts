@@ -20,6 +20,7 @@ import type { AnswerMap, AnswerValue, QuestionRecord, ValidationIssue } from '..
 import type { AudioPlayerProps, PlatformServices } from '../platformServices';
 
 interface BrowserAttributes {
+  'aria-controls'?: string | undefined;
   'aria-describedby'?: string | undefined;
   'aria-invalid'?: boolean | undefined;
   'aria-pressed'?: boolean | undefined;

@@ -203,7 +203,7 @@ export const prefersReducedMotion = (): boolean =>
   window.matchMedia('(prefers-reduced-motion: reduce)').matches;
 
 /** The node where it is a browser element that has every one of the named members; nothing on a phone. */
-export const domElement = (node: unknown, ...members: (keyof HTMLElement)[]): HTMLElement | undefined => {
+export const domElement = (node: unknown, ...members: (keyof HTMLElement & string)[]): HTMLElement | undefined => {
   if (!isStyleRecord(node) || typeof node.querySelector !== 'function') return undefined;
   return members.every((member) => node[member] !== undefined) ? (node as unknown as HTMLElement) : undefined;
 };
