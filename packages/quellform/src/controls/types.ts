@@ -5,6 +5,7 @@
  */
 import type { ComponentType, ReactNode, Ref } from 'react';
 import type {
+  HostInstance,
   ImageProps,
   ModalProps,
   PressableProps,
@@ -33,8 +34,12 @@ export interface Focusable {
   focus(): void;
 }
 
-export type ViewElementProps = ViewProps & BrowserAttributes;
-export type TextElementProps = TextProps & BrowserAttributes;
+interface ElementRef {
+  ref?: Ref<HostInstance> | undefined;
+}
+
+export type ViewElementProps = ViewProps & BrowserAttributes & ElementRef;
+export type TextElementProps = TextProps & BrowserAttributes & ElementRef;
 export type PressableElementProps = PressableProps & BrowserAttributes;
 
 export type TextInputElementProps = Omit<TextInputProps, 'ref'> &

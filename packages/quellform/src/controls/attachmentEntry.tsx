@@ -1,0 +1,152 @@
+/** What the image and the file control share: taking an attachment in, asking before one goes, and the messages. */
+import { type ReactNode, useState } from 'react';
+import type { AttachmentValue } from '../engine/attachments';
+import { ENGLISH_UI_MESSAGES } from '../engine/messages';
+import { controlStyles as styles } from '../form/styles';
+import { attachmentDetails, attachmentRecord, inBackground, isOnServer, useAttachmentUri } from './attachmentAnswer';
+import { attachmentErrorMessage, type Taken } from './attachmentCapture';
+import { useHost, useServices } from './host';
+import { ConfirmPrompt, questionId } from './parts';
+import { PhotoPreview } from './photoPreview';
+import type { QuestionControlProps } from './types';
+
+/** `Source` names the ways in which the control takes an attachment in; one is busy at a time. */
+export function useAttachmentEntry<Source extends string>(props: QuestionControlProps) {
+  const { value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
+  const services = useServices(props.platform);
+  const [busy, setBusy] = useState<Source>();
+  const [blurry, setBlurry] = useState<Source>();
+  const [asksRemoval, setAsksRemoval] = useState(false);
+  const [error, setError] = useState<string>();
+  const record = attachmentRecord(value);
+  const { removeAttachment } = services;
+
+  /** Answers what is taken, also when the control has left the screen by then. */
+  const take = async (source: Source, acquire: () => Promise<Taken<AttachmentValue>>) => {
+    setBusy(source);
+    setBlurry(undefined);
+    setError(undefined);
+    try {
+      const taken = await acquire();
+      if (!taken.attachment) return;
+      if (record) await removeAttachment?.(record);
+      setAsksRemoval(false);
+      onAnswer(taken.attachment);
+      if (taken.blurry) setBlurry(source);
+    } catch (failure) {
+      setError(attachmentErrorMessage(failure, messages));
+    } finally {
+      setBusy(undefined);
+    }
+  };
+  const remove = () => {
+    setAsksRemoval(false);
+    setBlurry(undefined);
+    setError(undefined);
+    if (record && removeAttachment) inBackground(() => removeAttachment(record));
+    onAnswer();
+  };
+  return {
+    services,
+    record,
+    busy,
+    blurry,
+    asksRemoval,
+    error,
+    take,
+    remove,
+    askRemoval: () => setAsksRemoval(true),
+    keep: () => setAsksRemoval(false),
+    keepBlurry: () => setBlurry(undefined),
+    setError,
+  };
+}
+
+type Entry = ReturnType<typeof useAttachmentEntry<string>>;
+
+export function ErrorText({ children }: { children: ReactNode }) {
+  const { Text } = useHost();
+  if (!children) return null;
+  return (
+    <Text role="alert" aria-live="polite" style={styles.attachmentError}>
+      {children}
+    </Text>
+  );
+}
+
+export function Hint({ id, children }: { id?: string | undefined; children: ReactNode }) {
+  const { Text } = useHost();
+  return (
+    <Text id={id} style={styles.hint}>
+      {children}
+    </Text>
+  );
+}
+
+interface AttachmentViewProps extends Pick<QuestionControlProps, 'question' | 'value' | 'messages'> {
+  services: Entry['services'];
+  /** Whether the attachment can be shown as a picture. */
+  picture: boolean;
+}
+
+/** The attachment itself: its picture, or where it is instead, and its name. */
+export function AttachmentView({ question, value, messages = ENGLISH_UI_MESSAGES, ...props }: AttachmentViewProps) {
+  const { services, picture } = props;
+  const { Text } = useHost();
+  const { name } = attachmentDetails(value);
+  const { address, loading, failed } = useAttachmentUri(picture ? value : undefined, services);
+  const onServer = isOnServer(value, services);
+  return (
+    <>
+      {address && (
+        <PhotoPreview
+          uri={address}
+          label={name ?? messages.selectedImage}
+          id={questionId(question.name)}
+          messages={messages}
+          services={services}
+        />
+      )}
+      {!address && !loading && onServer && <Hint>{services.savedOnServerLabel}</Hint>}
+      {name !== undefined && <Text style={styles.attachmentName}>{name}</Text>}
+      {failed && !onServer && <ErrorText>{messages.savedImageLoadFailed}</ErrorText>}
+    </>
+  );
+}
+
+interface AttachmentPromptsProps extends Pick<QuestionControlProps, 'question' | 'messages'> {
+  entry: Pick<Entry, 'blurry' | 'asksRemoval' | 'keepBlurry' | 'keep' | 'remove'>;
+  retake: () => void;
+  /** What the attachment is called in a sentence. */
+  kind: string;
+  removeLabel: string;
+}
+
+export function AttachmentPrompts({ question, entry, retake, kind, removeLabel, ...props }: AttachmentPromptsProps) {
+  const { messages = ENGLISH_UI_MESSAGES } = props;
+  return (
+    <>
+      {entry.blurry !== undefined && (
+        <ConfirmPrompt
+          testID={questionId(question.name, '-blurry')}
+          prompt={messages.blurryPhoto}
+          confirmLabel={messages.retakePhoto}
+          cancelLabel={messages.keepPhoto}
+          confirmTone="primary"
+          onConfirm={retake}
+          onCancel={entry.keepBlurry}
+        />
+      )}
+      {entry.asksRemoval && (
+        <ConfirmPrompt
+          testID={questionId(question.name, '-confirm')}
+          prompt={messages.confirmRemoveAttachment(kind)}
+          confirmLabel={removeLabel}
+          cancelLabel={messages.keepAttachment(kind)}
+          onConfirm={entry.remove}
+          onCancel={entry.keep}
+        />
+      )}
+    </>
+  );
+}
