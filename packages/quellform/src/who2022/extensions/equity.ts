@@ -43,7 +43,7 @@ const SEXES: Choice[] = [
 
 const RESIDENCE_TYPES: Choice[] = [
   ['rural', 'Rural (village)', 'ग्रामीण (गाँव)'],
-  ['urban', 'Urban (town or city)', 'शहरी (क़स्बा या शहर)'],
+  ['urban', 'Urban (town or city)', 'शहरी (कस्बा या शहर)'],
   ['urban_slum', 'Urban slum or informal settlement', 'शहर की झुग्गी या अनौपचारिक बस्ती'],
   DONT_KNOW,
 ];
@@ -70,7 +70,7 @@ const COUNTRY_CHOICES: Record<EquityChoiceSet, CountryChoices> = {
     povertyProgramme: [
       'poverty_programme',
       'Enrolled in the national poverty or food-security programme (AAY or priority household ration card)',
-      'राष्ट्रीय ग़रीबी या खाद्य सुरक्षा योजना में नाम (अंत्योदय या प्राथमिकता वाला राशन कार्ड)',
+      'राष्ट्रीय गरीबी या खाद्य सुरक्षा योजना में नाम (अंत्योदय या प्राथमिकता वाला राशन कार्ड)',
     ],
     governmentScheme: [
       'government_scheme',
@@ -89,7 +89,7 @@ const COUNTRY_CHOICES: Record<EquityChoiceSet, CountryChoices> = {
     povertyProgramme: [
       'poverty_programme',
       'Enrolled in the national poverty or food-security programme',
-      'राष्ट्रीय ग़रीबी या खाद्य सुरक्षा योजना में नाम',
+      'राष्ट्रीय गरीबी या खाद्य सुरक्षा योजना में नाम',
     ],
     governmentScheme: [
       'government_scheme',
@@ -106,7 +106,7 @@ const vulnerableGroups = ({ povertyProgramme }: CountryChoices): Choice[] => [
     'विकलांग व्यक्ति (शारीरिक, देखने-सुनने की, बौद्धिक या मानसिक-सामाजिक)',
   ],
   ['homeless', 'Homeless or destitute', 'बेघर या बेसहारा'],
-  ['migrant', 'Migrant worker, seasonal or from another region', 'प्रवासी मज़दूर, मौसमी या दूसरे इलाक़े से'],
+  ['migrant', 'Migrant worker, seasonal or from another region', 'प्रवासी मज़दूर, मौसमी या दूसरे इलाके से'],
   [
     'displaced',
     'Internally displaced person, refugee, asylum seeker or stateless',
@@ -188,7 +188,7 @@ export function equityQuestions(
           'refusal_age_group',
           next(),
           consent,
-          { en: 'Age group of the deceased', hi: 'मृतक किस उम्र के थे?' },
+          { en: 'Age group of the deceased', hi: 'जिनकी मृत्यु हुई, वे किस उम्र के थे?' },
           'REFUSAL_AGE_GROUP',
           AGE_GROUPS,
           { hint: REFUSAL_HINT, relevant: CONSENT_REFUSED },
@@ -197,7 +197,7 @@ export function equityQuestions(
           'refusal_sex',
           next(),
           consent,
-          { en: 'Sex of the deceased', hi: 'मृतक का लिंग' },
+          { en: 'Sex of the deceased', hi: 'जिनकी मृत्यु हुई, उनका लिंग' },
           'REFUSAL_SEX',
           SEXES,
           { relevant: CONSENT_REFUSED },
