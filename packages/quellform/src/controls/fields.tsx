@@ -1,5 +1,5 @@
 /** The controls for what is typed: texts, numbers, times, barcodes, ranges and positions. */
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { NATIONAL_ID_FIELD } from '../engine/nationalId';
 import { typeIsValid } from '../engine/rules';
@@ -91,34 +91,33 @@ interface HeldText {
 /** Text that becomes the answer only when the field is left, or when somebody asks for it. */
 function useHeldText({ value, onAnswer }: QuestionControlProps) {
   const [held, setHeld] = useState<HeldText>();
-  const current = useRef<{ held?: HeldText | undefined; onAnswer: QuestionControlProps['onAnswer'] }>({ onAnswer });
-  const keep = useCallback((next: HeldText | undefined) => {
-    current.current.held = next;
+  const latest = useRef<HeldText>(undefined);
+  const keep = (next: HeldText | undefined) => {
+    latest.current = next;
     setHeld(next);
-  }, []);
-  const commit = useCallback(() => {
-    const { held, onAnswer } = current.current;
-    if (!held) return;
+  };
+  const commit = () => {
+    const typed = latest.current;
+    if (!typed) return;
     keep(undefined);
-    onAnswer(orNothing(held.text));
-  }, [keep]);
-  useLayoutEffect(() => {
-    current.current.onAnswer = onAnswer;
-  }, [onAnswer]);
-  useLayoutEffect(() => {
-    const { held } = current.current;
-    if (held && held.base !== value) keep(undefined);
-  }, [value, keep]);
+    onAnswer(orNothing(typed.text));
+  };
+  const dropIfAnswered = useEffectEvent((answer: AnswerValue) => {
+    if (latest.current && latest.current.base !== answer) keep(undefined);
+  });
+  useLayoutEffect(() => dropIfAnswered(value), [value]);
+  const commitNow = useEffectEvent(commit);
   useEffect(() => {
-    pendingTextCommits.add(commit);
+    const flush = () => commitNow();
+    pendingTextCommits.add(flush);
     return () => {
-      pendingTextCommits.delete(commit);
-      commit();
+      pendingTextCommits.delete(flush);
+      flush();
     };
-  }, [commit]);
+  }, []);
   return {
     text: held?.text,
-    hold: (text: string) => keep({ text, base: current.current.held ? current.current.held.base : value }),
+    hold: (text: string) => keep({ text, base: latest.current ? latest.current.base : value }),
     commit,
   };
 }
