@@ -42,7 +42,7 @@ function targets(from, name) {
   return found.filter((file) => existsSync(join(root, file)));
 }
 
-const isTest = (file) => /\.test\.tsx?$|\/testing\//.test(file);
+const isTest = (file) => /\.test\.tsx?$|\/testing\/|\/test[A-Z]\w*\.tsx?$/.test(file);
 const needs = new Map();
 const problems = [];
 for (const file of sources) {
