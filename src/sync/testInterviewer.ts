@@ -1,0 +1,23 @@
+// An interviewer signed in at the practice server, with an open store, for tests of what travels between the two.
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { connectTestPhone } from '../accounts/testPhone';
+import { openTestStore } from '../store/testStore';
+
+export async function signInTestInterviewer(person: { userId: string; email: string } = PRACTICE.interviewer) {
+  const phone = connectTestPhone();
+  await passwordEnrolAndSignIn(PROJECT_SERVER, person.email, PRACTICE.password, 'Test phone', '0.3.31');
+  const db = await openTestStore();
+  phone.sent.length = 0;
+  return {
+    ...phone,
+    db,
+    userId: person.userId,
+    /** The requests since the last call. */
+    takeSent: () => phone.sent.splice(0),
+    async end() {
+      await db.closeAsync();
+      phone.disconnect();
+    },
+  };
+}
