@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
-import { Modal, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { t } from '../language/i18n';
 import { heading } from './accessibility';
+import { ModalWindow } from './ModalWindow';
 import { Button } from './phoneControls';
 import { radius, spacing, useTheme } from './theme';
 
@@ -33,41 +34,44 @@ export function ConfirmDialog({
 }: ConfirmDialogProps) {
   const { ui, colors, typography, highContrast } = useTheme();
   return (
-    <Modal transparent animationType="fade" onRequestClose={onCancel} accessibilityLabel={title}>
-      <View style={[sheet.backdrop, { backgroundColor: ui.scrim }]}>
-        <View
-          accessibilityViewIsModal
-          accessibilityRole="alert"
-          accessibilityLabel={title}
-          style={[
-            sheet.panel,
-            { backgroundColor: colors.surface },
-            highContrast && { borderWidth: 1, borderColor: colors.border },
-          ]}
-        >
-          <ScrollView style={sheet.scroll} contentContainerStyle={sheet.content} keyboardShouldPersistTaps="handled">
-            <Text {...heading(2)} style={[typography.headline, { color: colors.text }]}>
-              {title}
-            </Text>
-            {message ? <Text style={[typography.subhead, { color: colors.textMuted }]}>{message}</Text> : null}
-            {children}
-          </ScrollView>
-          <View style={sheet.actions}>
-            {cancelLabel !== null && <Button kind="secondary" label={cancelLabel} onPress={onCancel} />}
-            <Button
-              kind={destructive ? 'danger' : 'primary'}
-              label={confirmLabel}
-              disabled={confirmDisabled}
-              onPress={onConfirm}
-            />
+    <ModalWindow label={title} onClose={onCancel}>
+      <KeyboardAvoidingView behavior="padding" style={sheet.fill}>
+        <View style={[sheet.backdrop, { backgroundColor: ui.scrim }]}>
+          <View
+            accessibilityViewIsModal
+            accessibilityRole="alert"
+            accessibilityLabel={title}
+            style={[
+              sheet.panel,
+              { backgroundColor: colors.surface },
+              highContrast && { borderWidth: 1, borderColor: colors.border },
+            ]}
+          >
+            <ScrollView style={sheet.scroll} contentContainerStyle={sheet.content} keyboardShouldPersistTaps="handled">
+              <Text {...heading(2)} style={[typography.headline, { color: colors.text }]}>
+                {title}
+              </Text>
+              {message ? <Text style={[typography.subhead, { color: colors.textMuted }]}>{message}</Text> : null}
+              {children}
+            </ScrollView>
+            <View style={sheet.actions}>
+              {cancelLabel !== null && <Button kind="secondary" label={cancelLabel} onPress={onCancel} />}
+              <Button
+                kind={destructive ? 'danger' : 'primary'}
+                label={confirmLabel}
+                disabled={confirmDisabled}
+                onPress={onConfirm}
+              />
+            </View>
           </View>
         </View>
-      </View>
-    </Modal>
+      </KeyboardAvoidingView>
+    </ModalWindow>
   );
 }
 
 const sheet = StyleSheet.create({
+  fill: { flex: 1 },
   backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.md },
   panel: { width: '100%', maxWidth: 420, maxHeight: '100%', borderRadius: radius.lg, padding: 16, gap: 12 },
   scroll: { flexGrow: 0, flexShrink: 1 },

@@ -4,7 +4,6 @@ import {
   type AccessibilityValue,
   FlatList,
   type HostInstance,
-  Modal,
   Pressable,
   ScrollView,
   type StyleProp,
@@ -16,6 +15,7 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t as translate } from '../language/i18n';
 import { CHIP_MIN_WIDTH, Chevron, ControlText, FieldButton, gap, HIT_SLOP, uiRadius, useUi } from './formKit';
+import { ModalWindow } from './ModalWindow';
 import { Touchable } from './Touchable';
 
 export interface MenuOption {
@@ -152,7 +152,7 @@ function Menu({ label, trigger, options, selected, onClose, onSelect }: MenuProp
   const first = Math.max(0, options.findIndex((item) => item.value === selected) - 2);
 
   return (
-    <Modal transparent animationType="none" statusBarTranslucent accessibilityLabel={label} onRequestClose={onClose}>
+    <ModalWindow label={label} onClose={onClose} animation="none">
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={translate('closeMenu')}
@@ -190,7 +190,7 @@ function Menu({ label, trigger, options, selected, onClose, onSelect }: MenuProp
           </ScrollView>
         )}
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

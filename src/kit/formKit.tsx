@@ -261,7 +261,11 @@ export function Button({
         style,
       ]}
     >
-      {loading && <ActivityIndicator size="small" color={tone.fg} />}
+      {loading && (
+        <View aria-hidden>
+          <ActivityIndicator size="small" color={tone.fg} />
+        </View>
+      )}
       {children ?? <Text style={[bodyText, sheet.buttonLabel, { color: tone.fg }]}>{label}</Text>}
     </Touchable>
   );
@@ -272,6 +276,7 @@ function useFieldLook(focused: boolean, invalid = false) {
   return {
     borderWidth: 1,
     borderColor: focused ? t.ring : invalid ? t.destructiveText : t.input,
+    outlineColor: t.ring, // of the browser's own outline
     borderRadius: uiRadius.md,
     paddingHorizontal: 12,
     paddingVertical: 4,

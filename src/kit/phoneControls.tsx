@@ -98,7 +98,7 @@ export function Button({
     >
       <Text style={[styles.buttonText, { color }, loading && { opacity: 0 }]}>{label}</Text>
       {loading && (
-        <View style={styles.buttonSpinner}>
+        <View aria-hidden style={styles.buttonSpinner}>
           <ActivityIndicator size="small" color={color} />
         </View>
       )}
@@ -176,7 +176,7 @@ export function TextField({ onCard = false, invalid = false, style, onFocus, onB
         onCard && styles.inputOnCard,
         invalid && styles.inputError,
         // The border shows the focus; a browser's own outline would double it.
-        focused && [styles.inputFocused, { outlineWidth: 0 }],
+        focused && [styles.inputFocused, { outlineStyle: 'solid', outlineWidth: 0 }],
         style,
       ]}
     />
@@ -360,7 +360,7 @@ export function SegmentedControl<Value extends string>({
   testID,
   compact = false,
 }: SegmentedControlProps<Value>) {
-  const { ui, mode, fontSize, textScale } = useTheme();
+  const { ui, mode, fontSize, textScale, highContrast } = useTheme();
   const fullHeight = useControlHeight();
   const onCard = useContext(OnCardContext);
   const minHeight = (compact ? controls.compactHeight : fullHeight) - 2 * TRACK_INSET;
@@ -390,6 +390,8 @@ export function SegmentedControl<Value extends string>({
             style={({ pressed }) => [
               sheet.segment,
               { minHeight, backgroundColor: selected ? chosen.fill : 'transparent' },
+              // The greys of high contrast lie too close together to show the choice.
+              highContrast && { borderWidth: 2, borderColor: selected ? ui.primary : 'transparent' },
               pressed && { opacity: 0.85 },
             ]}
           >

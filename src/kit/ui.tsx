@@ -140,7 +140,7 @@ export function Screen({
   );
 
   return (
-    <SafeAreaView edges={edges} style={[ui.safe, page]}>
+    <SafeAreaView role="main" edges={edges} style={[ui.safe, page]}>
       {immersive ? (
         <View style={ui.fill}>{children}</View>
       ) : sidebar ? (
@@ -151,7 +151,11 @@ export function Screen({
       ) : (
         main
       )}
-      {footer ? <View style={ui.footer}>{footer}</View> : null}
+      {footer ? (
+        <View style={ui.footer}>
+          <View style={[ui.footerColumn, (wide || Boolean(sidebar)) && FULL_WIDTH]}>{footer}</View>
+        </View>
+      ) : null}
     </SafeAreaView>
   );
 }

@@ -30,6 +30,8 @@ function makeStyles(theme: Theme, controlHeight: number, narrow: boolean) {
       borderTopColor: ui.separator,
       backgroundColor: ui.page,
     },
+    /** Lines the footer's controls up with the content above. */
+    footerColumn: { ...column, maxWidth: controls.contentMaxWidth - 2 * inset, gap: spacing.xs },
     frame: { flex: 1, flexDirection: 'row', width: '100%' },
     mainColumn: { flex: 1, minWidth: 0 },
     mainScroll: { flex: 1, minWidth: 0 },

@@ -1,8 +1,9 @@
 /** A sheet that rises from the bottom of the screen, and the rows that stand in it. */
 import type { ReactNode } from 'react';
-import { KeyboardAvoidingView, Modal, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { KeyboardAvoidingView, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { heading } from '../kit/accessibility';
+import { ModalWindow } from '../kit/ModalWindow';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
@@ -21,16 +22,9 @@ export interface BottomSheetProps {
 export function BottomSheet({ visible, title, onClose, children, full = false, cards = false }: BottomSheetProps) {
   const { ui, typography } = useTheme();
   const insets = useSafeAreaInsets();
+  if (!visible) return null;
   return (
-    <Modal
-      visible={visible}
-      transparent
-      animationType="fade"
-      statusBarTranslucent
-      navigationBarTranslucent
-      onRequestClose={onClose}
-      accessibilityLabel={title}
-    >
+    <ModalWindow label={title} onClose={onClose}>
       <KeyboardAvoidingView behavior="padding" style={sheet.screen}>
         <Pressable
           accessibilityRole="button"
@@ -45,7 +39,7 @@ export function BottomSheet({ visible, title, onClose, children, full = false, c
             { backgroundColor: cards ? ui.page : ui.popover, paddingBottom: insets.bottom + spacing.sm },
           ]}
         >
-          <View aria-hidden style={[sheet.grabBar, { backgroundColor: ui.input }]} />
+          <View aria-hidden style={[sheet.grabBar, { backgroundColor: ui.disabled }]} />
           <View style={sheet.titleRow}>
             <Text
               {...heading(2)}
@@ -74,7 +68,7 @@ export function BottomSheet({ visible, title, onClose, children, full = false, c
           )}
         </View>
       </KeyboardAvoidingView>
-    </Modal>
+    </ModalWindow>
   );
 }
 

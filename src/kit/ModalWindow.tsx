@@ -1,0 +1,41 @@
+/** A window over the whole screen, for dialogs, sheets and menus. It is there as long as it is drawn. */
+import { type ReactNode, useEffect, useRef } from 'react';
+import { Modal } from 'react-native';
+import { onBackKey } from '../platform/input';
+
+export interface ModalWindowProps {
+  /** What screen readers call the window. */
+  label: string;
+  /** The back key asks for it; the caller takes the window away. */
+  onClose: () => void;
+  animation?: 'fade' | 'none' | undefined;
+  children?: ReactNode;
+}
+
+export function ModalWindow({ label, onClose, animation = 'fade', children }: ModalWindowProps) {
+  const close = useRef(onClose);
+  useEffect(() => {
+    close.current = onClose;
+  });
+  // A phone hands its back key to the topmost window by itself; the phone preview has no such windows.
+  useEffect(
+    () =>
+      onBackKey(() => {
+        close.current();
+        return true;
+      }),
+    [],
+  );
+  return (
+    <Modal
+      transparent
+      animationType={animation}
+      statusBarTranslucent
+      navigationBarTranslucent
+      accessibilityLabel={label}
+      onRequestClose={onClose}
+    >
+      {children}
+    </Modal>
+  );
+}
