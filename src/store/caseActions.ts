@@ -33,13 +33,19 @@ export async function queueAction(db: StoreHandle, action: NewCaseAction): Promi
   if (changes === 0) throw new Error('project_mismatch');
 }
 
+type StoredAction = Omit<CaseAction, 'body'> & { body: string };
+
+const ACTION =
+  'SELECT client_id, project_id, kind, death_id, client_death_id, body, state, created_at FROM case_actions';
+const readAction = (row: StoredAction) => ({ ...row, body: JSON.parse(row.body) }) as CaseAction;
+
 /** Oldest first. */
-export async function listActions(db: StoreHandle): Promise<CaseAction[]> {
-  const rows = await db.getAllAsync<Omit<CaseAction, 'body'> & { body: string }>(
-    `SELECT client_id, project_id, kind, death_id, client_death_id, body, state, created_at
-    FROM case_actions ORDER BY created_at, client_id`,
-  );
-  return rows.map((row) => ({ ...row, body: JSON.parse(row.body) }) as CaseAction);
+export const listActions = async (db: StoreHandle): Promise<CaseAction[]> =>
+  (await db.getAllAsync<StoredAction>(`${ACTION} ORDER BY created_at, client_id`)).map(readAction);
+
+export async function getAction(db: StoreHandle, clientId: string): Promise<CaseAction | undefined> {
+  const row = await db.getFirstAsync<StoredAction>(`${ACTION} WHERE client_id = ?`, [clientId]);
+  return row ? readAction(row) : undefined;
 }
 
 export async function setActionState(db: StoreHandle, clientId: string, state: QueuedState): Promise<void> {
@@ -48,4 +54,9 @@ export async function setActionState(db: StoreHandle, clientId: string, state: Q
 
 export async function deleteAction(db: StoreHandle, clientId: string): Promise<void> {
   await db.runAsync('DELETE FROM case_actions WHERE client_id = ?', [clientId]);
+}
+
+/** The server has it; one that was edited while it was being sent stays queued. */
+export async function deleteSentAction(db: StoreHandle, { client_id, body }: CaseAction): Promise<void> {
+  await db.runAsync('DELETE FROM case_actions WHERE client_id = ? AND body = ?', [client_id, JSON.stringify(body)]);
 }
