@@ -2,11 +2,11 @@
 import { ComingLater } from './ComingLater';
 
 export const Home = ComingLater;
-export const Enrol = ComingLater;
-export const Demo = ComingLater;
-export const SignIn = ComingLater;
-export const PinSetup = ComingLater;
-export const Unlock = ComingLater;
+export { Demo } from './entry/Demo';
+export { Enrol } from './entry/Enrol';
+export { PinSetup } from './entry/PinSetup';
+export { SignIn } from './entry/SignIn';
+export { Unlock } from './entry/Unlock';
 export const Form = ComingLater;
 export const Standalone = ComingLater;
 export const StandaloneSetup = ComingLater;

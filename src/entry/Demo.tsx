@@ -1,0 +1,91 @@
+/** The public demo: a new account that anyone may have, or one made before. */
+import { Text } from 'react-native';
+import { Checkbox } from '../kit/choices';
+import { Button, FieldHint, FieldLabel, PasswordInput, TextField } from '../kit/phoneControls';
+import { Notice } from '../kit/phoneLists';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { DeviceLimitChoice } from './DeviceLimitChoice';
+import { progressText } from './demoRules';
+import { useDemo } from './useDemo';
+import { useLockedFirst } from './useLockedFirst';
+
+export function Demo() {
+  const demo = useDemo();
+  const styles = useUiStyles();
+  if (!useLockedFirst('/demo')) return <Screen title={t('demoTitle')} />;
+  if (demo.phones) {
+    return <DeviceLimitChoice phones={demo.phones} busy={demo.busy} onPick={demo.submit} onCancel={demo.closePhones} />;
+  }
+  return (
+    <Screen title={t('demoTitle')}>
+      <Text style={styles.text}>{t('demoIntro')}</Text>
+      <Notice tone="warning">{t('demoNotice')}</Notice>
+      {demo.mode === 'choose' ? (
+        <>
+          <Button label={t('demoCreateAccount')} onPress={() => demo.setMode('create')} />
+          <Button kind="secondary" label={t('demoHaveAccount')} onPress={() => demo.setMode('existing')} />
+          <Button kind="secondary" label={t('cancel')} onPress={demo.leave} />
+        </>
+      ) : (
+        <AccountForm demo={demo} />
+      )}
+    </Screen>
+  );
+}
+
+function AccountForm({ demo }: { demo: ReturnType<typeof useDemo> }) {
+  const styles = useUiStyles();
+  const { busy, progress, error } = demo;
+  const creating = demo.mode === 'create';
+  const passwordField = { editable: !busy, autoComplete: creating ? 'new-password' : 'current-password' } as const;
+  return (
+    <>
+      <FieldLabel label={t('demoUsername')} />
+      <TextField
+        accessibilityLabel={t('demoUsername')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        autoComplete="username"
+        editable={!busy}
+        value={demo.username}
+        onChangeText={demo.setUsername}
+      />
+      {creating && <FieldHint>{t('demoUsernameHint')}</FieldHint>}
+      <FieldLabel label={t('password')} />
+      <PasswordInput
+        {...passwordField}
+        accessibilityLabel={t('password')}
+        value={demo.password}
+        onChangeText={demo.setPassword}
+      />
+      {creating && (
+        <>
+          <FieldHint>{t('demoPasswordHint')}</FieldHint>
+          <FieldLabel label={t('demoConfirmPassword')} />
+          <PasswordInput
+            {...passwordField}
+            accessibilityLabel={t('demoConfirmPassword')}
+            value={demo.confirm}
+            onChangeText={demo.setConfirm}
+          />
+          <Text style={styles.text}>{t('demoNoReset')}</Text>
+          <Checkbox label={t('demoAccept')} checked={demo.accepted} disabled={busy} onChange={demo.setAccepted} />
+        </>
+      )}
+      {progress && (
+        <Text accessibilityRole="progressbar" style={styles.muted}>
+          {progressText(progress)}
+        </Text>
+      )}
+      {error ? <Notice tone="error">{error}</Notice> : null}
+      <Button
+        label={t(error ? 'demoTryAgain' : creating ? 'demoSubmitCreate' : 'demoSubmitExisting')}
+        loading={busy}
+        disabled={!demo.canSubmit}
+        onPress={() => demo.submit()}
+      />
+      <Button kind="secondary" label={t('demoBack')} disabled={busy} onPress={() => demo.setMode('choose')} />
+    </>
+  );
+}

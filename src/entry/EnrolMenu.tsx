@@ -1,0 +1,76 @@
+import { Text } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { icons } from '../kit/icons';
+import { Card, ListRow, Notice, Separator } from '../kit/phoneLists';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { offlineEnginePlatform } from '../server/platformFamily';
+import { isOrvoVariant } from '../server/variant';
+import { ErrorNotice } from './ErrorNotice';
+import type { Enrolment } from './useEnrol';
+
+export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
+  const { slot, standaloneAvailable } = useAppState();
+  const styles = useUiStyles();
+  const { busy, open } = enrol;
+  const inDemo = slot === 'demo';
+  const offersStandalone = !inDemo && offlineEnginePlatform() && isOrvoVariant();
+  return (
+    <Screen title={t('enrolTitle')}>
+      <Text style={styles.muted}>{t('welcomeTagline')}</Text>
+      <Card grouped label={t('welcomeGetStarted')}>
+        <ListRow
+          icon={icons.qr}
+          label={t('welcomeScanTitle')}
+          secondary={t('welcomeScanHint')}
+          disabled={busy}
+          onPress={() => open('scan')}
+        />
+        {!inDemo && (
+          <>
+            <Separator icon />
+            <ListRow
+              icon={icons.atSign}
+              label={t('welcomeManualTitle')}
+              secondary={t('welcomeManualHint')}
+              disabled={busy}
+              onPress={() => open('manual')}
+            />
+            <Separator icon />
+            <ListRow
+              icon={icons.lock}
+              label={t('redeemCode')}
+              secondary={t('signInCodeHint')}
+              disabled={busy}
+              onPress={() => open('code')}
+            />
+          </>
+        )}
+      </Card>
+      <Card grouped label={t('welcomeOtherWays')}>
+        {offersStandalone && (
+          <>
+            <ListRow
+              icon={icons.phoneOnly}
+              label={t('welcomeStandaloneTitle')}
+              secondary={t('welcomeStandaloneHint')}
+              disabled={busy || !standaloneAvailable}
+              onPress={enrol.openStandalone}
+            />
+            <Separator icon />
+          </>
+        )}
+        <ListRow
+          icon={icons.play}
+          label={t('demoTryTitle')}
+          secondary={t('welcomeDemoHint')}
+          disabled={busy}
+          onPress={enrol.openDemo}
+        />
+      </Card>
+      {offersStandalone && !standaloneAvailable && <Notice>{t('standaloneLogoutRequired')}</Notice>}
+      <ErrorNotice text={enrol.errorAt('demo')} />
+      {busy && <Text style={styles.muted}>{t('enrolWorking')}</Text>}
+    </Screen>
+  );
+}

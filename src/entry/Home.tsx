@@ -1,0 +1,122 @@
+/** The profiles on this phone, each with its next step. */
+import { Redirect, useRouter } from 'expo-router';
+import { Fragment, useEffect, useRef, useState } from 'react';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { Button, TextLink } from '../kit/phoneControls';
+import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { useTheme } from '../kit/theme';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import { homeRoute } from '../shell/navigation';
+import { standaloneCounts } from '../standalone/adoption';
+import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import { projectLine } from './projectLine';
+
+export function Home() {
+  const { ready, device, accounts, slot, switchSlot } = useAppState();
+  const router = useRouter();
+  const styles = useUiStyles();
+  const strandedInDemo = ready && slot === 'demo' && !device;
+  const leaving = useRef(false);
+  useEffect(() => {
+    if (strandedInDemo && !leaving.current) switchSlot('active').catch(() => {});
+    leaving.current = strandedInDemo;
+  }, [strandedInDemo, switchSlot]);
+
+  if (!ready) return null;
+  if (strandedInDemo) return <FullSpinner />;
+  const standalone = accounts.find((account) => account.standalone);
+  if (!device && !standalone) return <Redirect href="/enrol" />;
+  const settingsOf = !device && standalone ? { userId: standalone.user_id } : {};
+  return (
+    <Screen title={t('accountsTitle')}>
+      {device && <Text style={styles.muted}>{projectLine(device)}</Text>}
+      {accounts.length === 0 ? (
+        <Text style={styles.text}>{t('accountsEmpty')}</Text>
+      ) : (
+        <Card grouped>
+          {accounts.map((account, at) => (
+            <Fragment key={account.user_id}>
+              {at > 0 && <Separator />}
+              <ProfileRow account={account} enrolled={device !== undefined} />
+            </Fragment>
+          ))}
+        </Card>
+      )}
+      {device ? (
+        <Button label={t('addInterviewer')} onPress={() => router.push('/sign-in')} />
+      ) : (
+        <Button label={t('standaloneEnrol')} onPress={() => router.push('/enrol')} />
+      )}
+      <TextLink label={t('settings')} onPress={() => router.push({ pathname: '/settings', params: settingsOf })} />
+    </Screen>
+  );
+}
+
+function FullSpinner() {
+  const { ui } = useTheme();
+  return (
+    <View style={[sheet.spinner, { backgroundColor: ui.page }]}>
+      <ActivityIndicator size="large" color={ui.primary} />
+    </View>
+  );
+}
+
+function stateKey({ signed_out, access_removed, needs_sign_in }: AccountRecord, open: boolean): string {
+  if (signed_out) return 'signedOutKept';
+  if (access_removed) return 'accessRemovedKept';
+  if (needs_sign_in) return 'signInAgain';
+  return open ? 'unlockedState' : 'locked';
+}
+
+export interface ProfileRowProps {
+  account: AccountRecord;
+  /** The phone belongs to a server, to which a standalone account's records could go. */
+  enrolled: boolean;
+}
+
+export function ProfileRow({ account, enrolled }: ProfileRowProps) {
+  const { user_id: userId, signed_out: signedOut } = account;
+  const router = useRouter();
+  const open = isUnlocked(userId);
+  const unsent = useUnsentCount(userId, enrolled && account.standalone === true && open);
+  const signInAgain = account.needs_sign_in && !signedOut;
+  const go = (pathname: '/sign-in' | '/unlock' | ReturnType<typeof homeRoute>) =>
+    router.push({ pathname, params: { userId } });
+  return (
+    <ListRow
+      emphasis
+      label={account.name}
+      secondary={t(stateKey(account, open))}
+      secondaryTone={account.access_removed && !signedOut ? 'destructive' : undefined}
+      value={unsent ? t('syncUnsentScoped', { count: unsent }) : undefined}
+      badge
+      trailing={signInAgain ? <TextLink label={t('signInAgainAction')} onPress={() => go('/sign-in')} /> : undefined}
+      onPress={() => go(signedOut ? '/sign-in' : open ? homeRoute(account) : '/unlock')}
+    />
+  );
+}
+
+/** Completed interviews of a standalone account that a server could take; 0 when that is not asked or not known. */
+function useUnsentCount(userId: string, asked: boolean): number {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    setCount(0);
+    if (!asked) return;
+    let dropped = false;
+    openInterviewerDb(userId)
+      .then((db) => standaloneCounts(db, ''))
+      .then(
+        ({ interviews }) => dropped || setCount(interviews),
+        () => {},
+      );
+    return () => {
+      dropped = true;
+    };
+  }, [userId, asked]);
+  return count;
+}
+
+const sheet = StyleSheet.create({ spinner: { flex: 1, alignItems: 'center', justifyContent: 'center' } });

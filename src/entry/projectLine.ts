@@ -1,0 +1,6 @@
+import type { DeviceRecord } from '../model/account';
+import { displayProjectName } from '../shell/projectName';
+
+/** The project that the phone belongs to, as profile screens name it. */
+export const projectLine = ({ project_id, project_name }: DeviceRecord): string =>
+  [project_id, displayProjectName(project_name)].filter(Boolean).join(' · ');

@@ -1,0 +1,113 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { useAppState } from '../app-state/appState';
+import { t } from '../language/i18n';
+import { enrolAndSignInDemo, signUpDemoAccount } from './demoAccount';
+import { type DemoProgress, demoErrorText, isDemoLimit, normalizeUsername, validateSignUp } from './demoRules';
+import { type AccountPhone, deviceLimitPhones } from './deviceLimit';
+import { openUnlock } from './openUnlock';
+import { PowCancelled } from './proofOfWork';
+import { useEntryAction } from './useEntryAction';
+
+export type DemoMode = 'choose' | 'create' | 'existing';
+
+export function useDemo() {
+  const { lockNow, reload } = useAppState();
+  const router = useRouter();
+  const { busy, run, report } = useEntryAction();
+  const [mode, setMode] = useState<DemoMode>('choose');
+  const [username, setUsername] = useState('');
+  const [password, setPassword] = useState('');
+  const [confirm, setConfirm] = useState('');
+  const [accepted, setAccepted] = useState(false);
+  const [error, setError] = useState('');
+  const [progress, setProgress] = useState<DemoProgress | null>(null);
+  const [limitReached, setLimitReached] = useState(false);
+  const [phones, setPhones] = useState<AccountPhone[] | null>(null);
+  /** A repeat after a later failure must not ask for the same account again. */
+  const signedUp = useRef('');
+  const signal = useRef({ aborted: false });
+
+  useEffect(() => {
+    const current = { aborted: false };
+    signal.current = current;
+    return () => {
+      current.aborted = true;
+    };
+  }, []);
+
+  /** Gives the phones to choose from, when the account has too many. */
+  async function attempt(replaceDeviceId: string | undefined): Promise<AccountPhone[] | undefined> {
+    const name = normalizeUsername(username);
+    try {
+      if (mode === 'create' && signedUp.current !== name) {
+        await signUpDemoAccount(name, password, { onProgress: setProgress, signal: signal.current });
+        signedUp.current = name;
+      }
+      const account = await enrolAndSignInDemo(name, password, setProgress, replaceDeviceId);
+      await reload();
+      openUnlock(router, account.user_id);
+    } catch (failure) {
+      if (failure instanceof PowCancelled) return undefined;
+      // The phone may be enrolled by now, and the demo selected.
+      await reload().catch(() => {});
+      const limit = deviceLimitPhones(failure);
+      if (limit) return limit;
+      setLimitReached(isDemoLimit(failure));
+      report(demoErrorText(failure), setError);
+    }
+    return undefined;
+  }
+
+  function submit(replaceDeviceId?: string): void {
+    void run(async () => {
+      const problem = mode === 'create' ? validateSignUp(username, password, confirm) : undefined;
+      if (problem) {
+        setError(t(problem));
+        return;
+      }
+      if (mode === 'create' && !accepted) return;
+      setError('');
+      setLimitReached(false);
+      if (await lockNow()) setPhones((await attempt(replaceDeviceId)) ?? null);
+      else report(t('errGeneric'), setError);
+      setProgress(null);
+    });
+  }
+
+  return {
+    mode,
+    setMode(next: DemoMode) {
+      setMode(next);
+      setError('');
+      setLimitReached(false);
+      setPassword('');
+      setConfirm('');
+      signedUp.current = '';
+    },
+    username,
+    setUsername,
+    password,
+    setPassword,
+    confirm,
+    setConfirm,
+    accepted,
+    setAccepted,
+    error,
+    progress,
+    phones,
+    closePhones() {
+      setPhones(null);
+      setPassword('');
+      setConfirm('');
+    },
+    busy,
+    canSubmit:
+      !limitReached &&
+      normalizeUsername(username) !== '' &&
+      password !== '' &&
+      (mode !== 'create' || (confirm !== '' && accepted)),
+    submit,
+    leave: () => (router.canGoBack() ? router.back() : router.replace('/')),
+  };
+}

@@ -1,0 +1,258 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { wipeInterviewer } from '../accounts/accounts';
+import { deleteProfile } from '../accounts/profileDeletion';
+import { unlockInterviewer } from '../accounts/signIn';
+import { useAppState } from '../app-state/appState';
+import { goHome } from '../app-state/goHome';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import { showAlert } from '../platform/dialogs';
+import { homeRoute } from '../shell/navigation';
+import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/grants';
+import { hasInterviewerStore, isUnlocked, resetMissingStore, unsentWorkCount } from '../store/interviewerDb';
+import { pinUnlockState } from '../store/storeKeys';
+import {
+  biometricEnabled,
+  enableBiometric,
+  enableScreenLock,
+  readBiometricPin,
+  readScreenLockPin,
+  screenLockEnabled,
+  storedPinLength,
+} from '../store/unlockAids';
+import { genericFailure } from './genericFailure';
+import { PIN_BOXES } from './pinInput';
+import { pendingUnlockOffer, type UnlockOptions } from './UnlockOffer';
+import { deletionErrorText, wrongPinText } from './unlockRules';
+import { useEntryAction } from './useEntryAction';
+import { useLockout } from './useLockout';
+
+/** What the screen was opened for. */
+export interface UnlockRequest {
+  refresh: boolean;
+  enableBiometric: boolean;
+  enableScreenLock: boolean;
+  deleteProfile: boolean;
+}
+
+/**
+ * How far the deletion of the profile has come: first the user proves to be its owner; then the number of unsent items
+ * is known, or null when the store stayed closed.
+ */
+export type DeletionStage = 'none' | 'auth' | number | null;
+
+export type UnlockState = ReturnType<typeof useUnlock>;
+
+/** `onErased`: the account is gone, and the screen is about to lead on. */
+export function useUnlock(account: AccountRecord, request: UnlockRequest, onErased: () => void) {
+  const { user_id: userId } = account;
+  const { reload, unlocked, lockNow } = useAppState();
+  const router = useRouter();
+  const { busy, run, report } = useEntryAction();
+  const [pin, setPin] = useState('');
+  const [message, setMessage] = useState('');
+  const [shakeCount, setShakeCount] = useState(0);
+  const [longPin, setLongPin] = useState(false);
+  const [aids, setAids] = useState({ biometric: false, screenLock: false });
+  const [failures, setFailures] = useState(0);
+  const [canReset, setCanReset] = useState(false);
+  const [storeMissing, setStoreMissing] = useState(false);
+  const [offer, setOffer] = useState<{ pin: string; options: UnlockOptions } | null>(null);
+  const [deletion, setDeletion] = useState<DeletionStage>(request.deleteProfile ? 'auth' : 'none');
+  const lockout = useLockout(() => setMessage(''));
+  const prompted = useRef(false);
+
+  const enabling = request.enableBiometric || request.enableScreenLock;
+  const deleting = deletion !== 'none';
+  const mustSignIn = account.signed_out === true && !deleting;
+  const refresh = request.refresh ? { refresh: '1' } : {};
+  const fail = (error: unknown) => report(genericFailure(error), setMessage);
+
+  const toHome = () => router.replace({ pathname: homeRoute(account), params: { userId, ...refresh } });
+  const toPinSetup = (params: object) => router.replace({ pathname: '/pin-setup', params: { userId, ...params } });
+  const countUnsent = async () => setDeletion((await unsentWorkCount(userId)) ?? null);
+
+  function showRefusal(count: number, lockedMs = 0): void {
+    setFailures(count);
+    if (lockedMs > 0) lockout.start(lockedMs);
+    else if (count > 0) setMessage(wrongPinText(count));
+  }
+
+  async function tryUnlock(typed: string): Promise<void> {
+    setMessage('');
+    // An open store takes any PIN.
+    if (enabling && isUnlocked(userId) && (!(await lockNow()) || isUnlocked(userId))) {
+      report(t('errGeneric'), setMessage);
+      return;
+    }
+    const result = await unlockInterviewer(userId, typed);
+    if (result.ok) {
+      if (deleting) {
+        setPin('');
+        await countUnsent();
+      } else await enter(typed);
+      return;
+    }
+    setPin('');
+    if (result.storeMissing) {
+      setStoreMissing(true);
+      return;
+    }
+    setShakeCount((count) => count + 1);
+    if (result.wipe) {
+      showAlert('', t('sessionRevoked'));
+      await reload();
+      goHome(router);
+      return;
+    }
+    showRefusal(result.failures, result.lockedMs);
+  }
+
+  async function enter(typed: string): Promise<void> {
+    const failure = enabling ? await turnOnAids(typed) : undefined;
+    unlocked();
+    if (failure) throw failure;
+    const options = enabling ? null : await pendingUnlockOffer(userId).catch(() => null);
+    if (options) setOffer({ pin: typed, options });
+    else toHome();
+  }
+
+  /** Gives the failure: the store is open all the same. */
+  async function turnOnAids(typed: string): Promise<unknown> {
+    try {
+      if (request.enableBiometric && !(await biometricEnabled(userId))) {
+        await enableBiometric(userId, typed, t('biometricPrompt'));
+      }
+      if (request.enableScreenLock && !(await screenLockEnabled(userId))) {
+        await enableScreenLock(userId, typed, t('screenLockPrompt'));
+      }
+      return undefined;
+    } catch (error) {
+      return error;
+    }
+  }
+
+  const attempt = (typed: string) => run(() => tryUnlock(typed).catch(fail));
+
+  /** A prompt that the user turned away leaves everything as it was. */
+  async function tryAid(aid: 'biometric' | 'screenLock'): Promise<void> {
+    const read = aid === 'biometric' ? readBiometricPin : readScreenLockPin;
+    try {
+      const kept = await read(userId, t(aid === 'biometric' ? 'biometricPrompt' : 'screenLockPrompt'));
+      if (kept) await attempt(kept);
+      else setAids((now) => ({ ...now, [aid]: false }));
+    } catch {}
+  }
+
+  async function check(isCurrent: () => boolean): Promise<void> {
+    if (!(await hasInterviewerStore(userId))) {
+      if (isCurrent() && !deleting) toPinSetup(refresh);
+      return;
+    }
+    const state = await pinUnlockState(userId);
+    const [biometric, screenLock] = await Promise.all([biometricEnabled(userId), screenLockEnabled(userId)]);
+    const length = await storedPinLength(userId);
+    if (!isCurrent()) return;
+    setCanReset(state.canReset);
+    showRefusal(state.failures, state.lockedMs);
+    setAids({ biometric, screenLock });
+    if (length !== null && length > PIN_BOXES) setLongPin(true);
+    if (enabling || deleting || state.lockedMs > 0 || prompted.current) return;
+    prompted.current = true;
+    if (biometric) await tryAid('biometric');
+    else if (screenLock) await tryAid('screenLock');
+  }
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: when the screen opens, or is asked for something else
+  useEffect(() => {
+    if (mustSignIn || (isUnlocked(userId) && !enabling && !deleting)) return;
+    let current = true;
+    check(() => current).catch((error) => {
+      if (current) fail(error);
+    });
+    return () => {
+      current = false;
+    };
+  }, [userId, enabling, mustSignIn]);
+
+  // The user can come back from the sign-in screen with the password proved, or from a screen of the open account.
+  const onSeen = useRef(() => {});
+  useEffect(() => {
+    onSeen.current = () => {
+      if (deletion === 'auth' && hasProfileDeleteGrant(userId)) countUnsent().catch(fail);
+      else if (isUnlocked(userId) && !deleting && !enabling && !mustSignIn && !busy && !offer) toHome();
+    };
+  });
+  useFocusEffect(useCallback(() => onSeen.current(), []));
+
+  return {
+    busy,
+    pin,
+    setPin,
+    message,
+    shakeCount,
+    longPin,
+    useLongPin: () => setLongPin(true),
+    aids,
+    tryAid: (aid: 'biometric' | 'screenLock') => void tryAid(aid),
+    failures,
+    canReset,
+    lockout,
+    mustSignIn,
+    unlock: () => void attempt(pin),
+    offer,
+    toHome,
+    toProfiles: () => goHome(router),
+
+    storeMissing,
+    resetStore: () =>
+      void run(async () => {
+        try {
+          await resetMissingStore(userId);
+          toPinSetup({});
+        } catch (error) {
+          fail(error);
+        }
+      }),
+
+    deletion,
+    startDeletion() {
+      setMessage('');
+      setDeletion('auth');
+    },
+    closeDeletion() {
+      setDeletion('none');
+      setMessage('');
+      clearProfileDeleteGrant(userId);
+      void lockNow()
+        .then(() => hasInterviewerStore(userId))
+        .then((hasStore) => hasStore || toPinSetup(refresh))
+        .catch(fail);
+    },
+    confirmDeletion: (unsent: number | null) =>
+      void run(async () => {
+        setMessage('');
+        try {
+          await deleteProfile(userId, unsent, unsent === null);
+          await reload();
+          goHome(router);
+        } catch (error) {
+          report(deletionErrorText(error), setMessage);
+        }
+      }),
+
+    /** Deletes the account with everything in it; resolves when that is done or has failed. */
+    erase: () =>
+      run(async () => {
+        try {
+          await wipeInterviewer(userId);
+          onErased();
+          await reload();
+          router.replace('/standalone-setup');
+        } catch (error) {
+          fail(error);
+        }
+      }),
+  };
+}
