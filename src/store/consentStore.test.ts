@@ -19,7 +19,7 @@ import {
 import { getDraftRow } from './draftLists';
 import { createDraftStore } from './drafts';
 import { setMeta } from './meta';
-import { openTestStore } from './testStore';
+import { openTestStore, testDraft } from './testStore';
 
 const config = sandboxProjectConsentConfig();
 const changed = (change: Partial<ConsentConfig>) => ({ ...config, ...change });
@@ -74,12 +74,7 @@ afterEach(() => db.closeAsync());
 
 const store = () =>
   createDraftStore(db, { projectId: 'p1', siteId: 's1', binding: { projectId: 'p1', clientDeathId: 'r1' } });
-const begin = (id: string) => {
-  const time = '2024-05-01T10:00:00.000Z';
-  const instrument = { schemaVersion: 1, formVersion: '2022', instrumentId: 'i', instrumentVersion: '1' };
-  const data = { Id10013: 'yes', Id10007: 'Ravi', refusal_sex: 'male' };
-  return store().save({ ...instrument, id, currentSection: 'a', createdAt: time, updatedAt: time, data });
-};
+const begin = (id: string) => store().save(testDraft(id, { Id10013: 'yes', Id10007: 'Ravi', refusal_sex: 'male' }));
 const answersOf = async (id: string): Promise<Answers | undefined> => (await store().load(id))?.data;
 
 test('a refusal at the registration empties its interviews, except where the respondent agreed', async () => {

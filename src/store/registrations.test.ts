@@ -19,7 +19,7 @@ import {
   setRegistrationRefusal,
   setRegistrationState,
 } from './registrations';
-import { openTestStore } from './testStore';
+import { openTestStore, testDraft } from './testStore';
 
 const detail = (death_id: string, more: Partial<CaseDetail> = {}): CaseDetail => ({
   death_id,
@@ -41,20 +41,10 @@ const registration = (client_death_id: string, fields = { deceased_name: 'Asha' 
   fields,
 });
 
-const saveDraft = (db: StoreHandle, id: string, clientDeathId?: string) => {
-  const time = '2024-05-01T10:00:00.000Z';
-  return createDraftStore(db, { projectId: 'p1', siteId: 's1', binding: { projectId: 'p1', clientDeathId } }).save({
-    schemaVersion: 1,
-    formVersion: '2022',
-    id,
-    instrumentId: 'i',
-    instrumentVersion: '1',
-    currentSection: 'a',
-    createdAt: time,
-    updatedAt: time,
-    data: { Id10013: 'yes' },
-  });
-};
+const saveDraft = (db: StoreHandle, id: string, clientDeathId?: string) =>
+  createDraftStore(db, { projectId: 'p1', siteId: 's1', binding: { projectId: 'p1', clientDeathId } }).save(
+    testDraft(id, { Id10013: 'yes' }),
+  );
 
 let db: StoreHandle;
 beforeEach(async () => {

@@ -125,7 +125,7 @@ test('only fresh and sound rules close anything', async () => {
 });
 
 test('the project’s day follows its time zone, the server’s clock, and never falls behind the server', () => {
-  const [gate] = [{ project_id: 'p1', project_today: '2024-05-01', server_time: '', sites: [], units: [] }];
+  const gate = { project_id: 'p1', project_today: '2024-05-01', server_time: '', sites: [], units: [] };
   const dayAt = (timezone: string | undefined, time: number) => projectToday({ ...gate, timezone }, new Date(time));
   expect(dayAt('Asia/Kolkata', NOON + 12 * HOUR)).toBe('2024-05-02');
   expect(dayAt('Asia/Kolkata', NOON - 24 * HOUR)).toBe('2024-05-01');
