@@ -40,7 +40,7 @@ interface ElementRef {
 
 export type ViewElementProps = ViewProps & BrowserAttributes & ElementRef;
 export type TextElementProps = TextProps & BrowserAttributes & ElementRef;
-export type PressableElementProps = PressableProps & BrowserAttributes;
+export type PressableElementProps = PressableProps & BrowserAttributes & ElementRef;
 
 export type TextInputElementProps = Omit<TextInputProps, 'ref'> &
   BrowserAttributes & {

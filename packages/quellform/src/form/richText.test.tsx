@@ -1,13 +1,12 @@
 import { render } from '@testing-library/react';
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties } from 'react';
+import type { TextElementProps } from '../controls/types';
 import { createRichText, parseRichText, plainText, type RichSegment } from './richText';
 
 const bold = (text: string): RichSegment => ({ text, bold: true });
 const italic = (text: string): RichSegment => ({ text, italic: true });
 
-const Text = ({ style, children }: { style?: object; children?: ReactNode }) => (
-  <span style={style as CSSProperties}>{children}</span>
-);
+const Text = ({ style, children }: TextElementProps) => <span style={style as CSSProperties}>{children}</span>;
 const RichText = createRichText(Text);
 
 test.each<[string, RichSegment[]]>([

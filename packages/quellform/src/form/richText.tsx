@@ -5,6 +5,7 @@
  */
 import { type ComponentType, type ReactNode, useMemo } from 'react';
 import type { TextStyle } from 'react-native';
+import type { TextElementProps } from '../controls/types';
 
 interface RunStyle {
   bold?: true;
@@ -167,7 +168,7 @@ export interface RichTextProps {
 }
 
 /** Makes the inline content of a text element, with the host's text primitive for the styled runs. */
-export const createRichText = (Text: ComponentType<{ style?: TextStyle; children?: ReactNode }>) =>
+export const createRichText = (Text: ComponentType<TextElementProps>) =>
   function RichText({ source, plainColor = false }: RichTextProps): ReactNode {
     const segments = useMemo(() => parseRichText(source ?? ''), [source]);
     return segments.map((segment, index) => {

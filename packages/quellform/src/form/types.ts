@@ -1,7 +1,7 @@
 /** What a host hands to the questionnaire form and what it gets back. Types only. */
-import type { ComponentType, Ref } from 'react';
+import type { ComponentType } from 'react';
 import type { ScrollViewProps, StyleProp, ViewStyle } from 'react-native';
-import type { QuestionControlPrimitives } from '../controls/types';
+import type { QuestionControlPrimitives, SvgPathElementProps } from '../controls/types';
 import type { WhoVaDraft, WhoVaDraftStore } from '../engine/drafts';
 import type { UiTranslations } from '../engine/messages';
 import type { GoToQuestionResult, SessionSnapshot, UniversalWhoVaSession } from '../engine/session';
@@ -37,9 +37,11 @@ export interface ScrollViewHandle {
   getInnerViewRef?(): unknown;
 }
 
-export type ScrollViewElementProps = Omit<ScrollViewProps, 'ref'> & { ref?: Ref<ScrollViewHandle> | undefined };
+export type ScrollViewElementProps = Omit<ScrollViewProps, 'ref'> & {
+  ref?: ((view: ScrollViewHandle | null) => void) | undefined;
+};
 
-export interface SvgCircleElementProps {
+export interface SvgCircleElementProps extends Omit<SvgPathElementProps, 'd'> {
   cx: number;
   cy: number;
   r: number;

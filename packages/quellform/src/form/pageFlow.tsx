@@ -1,0 +1,304 @@
+/** One section of the interview on a page: its questions, the way through the sections, and the footer. */
+import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { UiMessages } from '../engine/messages';
+import type { SessionSnapshot } from '../engine/session';
+import { localizeText } from '../engine/translations';
+import type { AnswerValue, InstrumentDefinition, QuestionRecord, ValidationIssue } from '../engine/types';
+import type { DraftStatus } from './draftController';
+import { useElements } from './elements';
+import { FormFooter } from './footer';
+import { QuestionRow, type QuestionRowProps } from './questionRow';
+import { plainText } from './richText';
+import {
+  NARROW_LAYOUT_WIDTH,
+  RAIL_LAYOUT_MIN_WIDTH,
+  SectionDrawer,
+  SectionHeaderBar,
+  SectionRail,
+} from './sectionNavigation';
+import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses } from './sections';
+import { formStyles as styles } from './styles';
+import type { WhoVaFormProps } from './types';
+import type { Assists } from './useAssists';
+import type { Place } from './usePlace';
+
+/** Keeps the identity of a value while its content stays the same. */
+function useUnchanged<Value>(value: Value): Value {
+  const [kept, setKept] = useState(value);
+  if (kept === value || JSON.stringify(kept) === JSON.stringify(value)) return kept;
+  setKept(value);
+  return value;
+}
+
+interface PageTexts {
+  instrument: InstrumentDefinition;
+  snapshot: SessionSnapshot;
+  draftIssues: ReadonlyMap<string, ValidationIssue>;
+  locale: string;
+  messages: UiMessages;
+}
+
+function useSectionItems({ instrument, snapshot, draftIssues, locale, messages }: PageTexts): SectionItem[] {
+  // The answer shows first; how far the sections are may follow a moment later.
+  const settled = useDeferredValue(snapshot);
+  const statuses = useMemo(() => {
+    const issues = [...settled.issues, ...draftIssues.values()];
+    return sectionStatuses({
+      instrument,
+      sections: settled.visibleSections,
+      data: settled.data,
+      issues,
+      locale,
+      messages,
+    });
+  }, [instrument, settled, draftIssues, locale, messages]);
+  const { visibleSections, currentSection } = snapshot;
+  return useUnchanged(
+    useMemo(
+      () => sectionItems(instrument, visibleSections, currentSection.name, statuses, locale),
+      [instrument, visibleSections, currentSection, statuses, locale],
+    ),
+  );
+}
+
+/** The issues to show under a question: its unfinished entry says more than that it has no answer yet. */
+const issuesOf = (name: string, issues: readonly ValidationIssue[], draftIssue: ValidationIssue | undefined) => {
+  const found = issues.filter(({ question, code }) => question === name && !(draftIssue && code === 'required'));
+  return draftIssue ? [...found, draftIssue] : found;
+};
+
+type SharedRowProps = Omit<
+  QuestionRowProps,
+  'question' | 'previous' | 'value' | 'issues' | 'assist' | 'highlighted' | 'splitLayout' | 'onAnswer'
+>;
+
+interface SectionQuestionsProps {
+  questions: readonly QuestionRecord[];
+  issues: readonly ValidationIssue[];
+  draftIssues: ReadonlyMap<string, ValidationIssue>;
+  assists: Assists['assists'];
+  highlighted: string | undefined;
+  wide: boolean;
+  answerOf: (question: string) => (value?: AnswerValue) => void;
+  shared: SharedRowProps;
+}
+
+/** Enough to fill a screen. */
+const FIRST_ROWS = 8;
+
+/** The first questions of a long section are there at once, the others as soon as the phone has drawn them. */
+function SectionQuestions({ questions, shared, wide, answerOf, ...page }: SectionQuestionsProps) {
+  const whole = useDeferredValue(true, questions.length <= FIRST_ROWS);
+  return (whole ? questions : questions.slice(0, FIRST_ROWS)).map((question, index) => (
+    <QuestionRow
+      key={question.name}
+      {...shared}
+      question={question}
+      previous={questions[index - 1]}
+      value={shared.data[question.name]}
+      issues={issuesOf(question.name, page.issues, page.draftIssues.get(question.name))}
+      assist={page.assists.get(question.name)}
+      highlighted={page.highlighted === question.name}
+      splitLayout={wide && question.control !== 'note'}
+      onAnswer={answerOf(question.name)}
+    />
+  ));
+}
+
+const FocusNotice = memo(function FocusNotice({ text }: { text: string }) {
+  const { Text } = useElements();
+  if (text === '') return null;
+  return (
+    <Text aria-live="polite" testID="focus-notice" style={styles.hint}>
+      {text}
+    </Text>
+  );
+});
+
+const draftStatusText = (status: DraftStatus, draftId: string, messages: UiMessages) => {
+  if (status === 'saved') return messages.draftSaved(draftId);
+  return status === 'error' ? messages.draftSaveFailed : messages.draftId(draftId);
+};
+
+type PageOptions = Pick<
+  WhoVaFormProps,
+  | 'compactFooter'
+  | 'condensePrompts'
+  | 'showEnglish'
+  | 'showSourceGuidance'
+  | 'showQuestionCodes'
+  | 'platform'
+  | 'portalThemeStyle'
+  | 'safeInsets'
+>;
+
+export interface FormPageProps extends PageTexts, PageOptions {
+  draftId: string;
+  draftStatus: DraftStatus;
+  canSave: boolean;
+  place: Place;
+  assists: Assists;
+  answerOf: (question: string) => (value?: AnswerValue) => void;
+  onDraftIssue: (question: string, issue?: ValidationIssue) => void;
+  drawerOpen: boolean;
+  onOpenDrawer: () => void;
+  onCloseDrawer: () => void;
+  onSelectSection: (name: string) => void;
+  onBack: () => void;
+  onNext: () => void;
+  onPreview: () => void;
+  onSave: () => void;
+}
+
+/** The width of the form; nothing until it can be known, so that no page is drawn for the wrong one. */
+function useWidth(outer: RefObject<unknown>) {
+  const [width, setWidth] = useState<number>();
+  useLayoutEffect(() => {
+    const node = outer.current as { getBoundingClientRect?: () => { width: number } } | null;
+    setWidth(node?.getBoundingClientRect?.().width ?? 0);
+  }, [outer]);
+  return [width, setWidth] as const;
+}
+
+export function FormPage(props: FormPageProps) {
+  const { View, Text, ScrollView } = useElements();
+  const { instrument, snapshot, draftIssues, locale, messages, place, assists } = props;
+  const { compactFooter: compact = false, showQuestionCodes = true } = props;
+  const { currentSection, currentSectionIndex, visibleSectionCount } = snapshot;
+  const outer = useRef<unknown>(null);
+  const toggle = useRef<unknown>(null);
+  const [width, setWidth] = useWidth(outer);
+  const wide = width === 0 || (width !== undefined && width >= RAIL_LAYOUT_MIN_WIDTH);
+  const narrow = !wide && width !== undefined && width < NARROW_LAYOUT_WIDTH;
+  const [keepOuter] = useState(() => (node: unknown) => {
+    outer.current = node;
+    place.outer(node);
+  });
+
+  const sections = {
+    items: useSectionItems(props),
+    messages,
+    moreToCome: moreSectionsToCome(instrument, visibleSectionCount),
+    onSelect: props.onSelectSection,
+  };
+  const footer = (
+    <FormFooter
+      canGoBack={snapshot.canGoBack}
+      canGoForward={snapshot.canGoForward}
+      canSave={props.canSave}
+      compact={compact}
+      draftStatus={props.draftStatus}
+      messages={messages}
+      narrow={narrow}
+      onBack={props.onBack}
+      onNext={props.onNext}
+      onPreview={props.onPreview}
+      onSave={props.onSave}
+    />
+  );
+  const page = (
+    <>
+      <Text
+        ref={place.heading}
+        role="heading"
+        aria-level={2}
+        tabIndex={-1}
+        testID="section-heading"
+        style={styles.sectionTitle}
+      >
+        {plainText(localizeText(currentSection.label, locale, currentSection.name))}
+      </Text>
+      <FocusNotice text={place.notice} />
+      <View style={[styles.sectionCard, compact && styles.sectionCardPhone]}>
+        <SectionQuestions
+          key={currentSection.name}
+          questions={snapshot.questions}
+          issues={snapshot.issues}
+          draftIssues={draftIssues}
+          assists={assists.assists}
+          highlighted={place.highlighted}
+          wide={wide}
+          answerOf={props.answerOf}
+          shared={{
+            data: snapshot.data,
+            condensePrompts: props.condensePrompts === true,
+            showSourceGuidance: props.showSourceGuidance ?? false,
+            choiceColumns: wide ? 4 : narrow ? 2 : 3,
+            errorStyle: compact ? undefined : styles.questionError,
+            locale,
+            messages,
+            platform: props.platform,
+            showEnglish: props.showEnglish ?? false,
+            showQuestionCodes,
+            onDraftIssue: props.onDraftIssue,
+            onAssist: assists.onAssist,
+            registerNode: place.registerNode,
+            registerPosition: place.registerPosition,
+          }}
+        />
+      </View>
+      {!compact && footer}
+      {!compact && (
+        <Text aria-live="polite" style={styles.draftStatus}>
+          {draftStatusText(props.draftStatus, props.draftId, messages)}
+        </Text>
+      )}
+    </>
+  );
+
+  return (
+    <View
+      ref={keepOuter}
+      onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+      style={[styles.root, styles.shell]}
+    >
+      {width !== undefined && (
+        <>
+          <ScrollView
+            ref={place.scrollView}
+            keyboardDismissMode="on-drag"
+            keyboardShouldPersistTaps="handled"
+            onContentSizeChange={place.onContentSizeChange}
+            style={styles.root}
+          >
+            <View style={styles.content}>
+              {wide ? (
+                <View style={styles.layoutRow}>
+                  <SectionRail {...sections} />
+                  <View style={styles.mainColumn}>
+                    <Text style={styles.progress}>
+                      {messages.sectionProgress(currentSectionIndex + 1, visibleSectionCount)}
+                    </Text>
+                    {page}
+                  </View>
+                </View>
+              ) : (
+                <>
+                  <SectionHeaderBar
+                    {...sections}
+                    compact={compact}
+                    current={currentSectionIndex + 1}
+                    total={visibleSectionCount}
+                    open={props.drawerOpen}
+                    onOpen={props.onOpenDrawer}
+                    toggleRef={toggle}
+                  />
+                  {page}
+                </>
+              )}
+            </View>
+          </ScrollView>
+          <SectionDrawer
+            {...sections}
+            open={props.drawerOpen && !wide}
+            onClose={props.onCloseDrawer}
+            portalThemeStyle={props.portalThemeStyle}
+            safeInsets={props.safeInsets}
+            toggleRef={toggle}
+          />
+          {compact && footer}
+        </>
+      )}
+    </View>
+  );
+}

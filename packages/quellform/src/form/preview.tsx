@@ -1,0 +1,102 @@
+/** All answers of the interview on one read-only page. */
+import { formatDdMmmYyyy } from '../controls/dateText';
+import type { UiMessages } from '../engine/messages';
+import { isEmpty, relevanceTest } from '../engine/rules';
+import { localizeText } from '../engine/translations';
+import type { AnswerMap, AnswerValue, InstrumentDefinition, QuestionRecord } from '../engine/types';
+import { useElements } from './elements';
+import { fillAnswerReferences, splitCode } from './questionTexts';
+import { plainText } from './richText';
+import { isAnswerable } from './sections';
+import { controlStyles, formStyles as styles } from './styles';
+
+export const previewAnswer = (
+  question: QuestionRecord,
+  value: AnswerValue,
+  locale: string,
+  messages: UiMessages,
+): string => {
+  const choiceLabel = (answer: string) => {
+    const choice = question.choices?.find((candidate) => candidate.value === answer);
+    return choice ? plainText(localizeText(choice.label, locale, choice.value)) : answer;
+  };
+  if (Array.isArray(value)) return value.map(choiceLabel).join(', ');
+  switch (typeof value) {
+    case 'string':
+      return question.control === 'date' ? formatDdMmmYyyy(value, locale) : choiceLabel(value);
+    case 'boolean':
+      return value ? messages.yes : messages.no;
+    case 'number':
+      return String(value);
+    case 'object': {
+      const names = [value?.name, value?.originalName, value?.fileName, value?.uri];
+      return names.find((name): name is string => typeof name === 'string' && name !== '') ?? messages.recorded;
+    }
+    default:
+      return messages.recorded;
+  }
+};
+
+interface PreviewProps {
+  instrument: InstrumentDefinition;
+  /** With its calculated answers. */
+  data: AnswerMap;
+  locale: string;
+  messages: UiMessages;
+  showQuestionCodes: boolean;
+  onBack: () => void;
+}
+
+function Answered({
+  question,
+  data,
+  locale,
+  messages,
+  showQuestionCodes,
+}: PreviewProps & { question: QuestionRecord }) {
+  const { View, Text } = useElements();
+  const { name } = question;
+  const label = plainText(localizeText(question.label, locale, name));
+  const { code, text } = splitCode(fillAnswerReferences(label, data));
+  return (
+    <View testID={`preview-answer-${name}`} style={styles.question}>
+      {code !== '' && showQuestionCodes && <Text style={styles.codeChip}>{code}</Text>}
+      <Text style={styles.label}>{text}</Text>
+      <Text style={styles.previewAnswer}>{previewAnswer(question, data[name], locale, messages)}</Text>
+    </View>
+  );
+}
+
+export function AnswerPreview(props: PreviewProps) {
+  const { View, Text, ScrollView, Pressable } = useElements();
+  const { instrument, data, messages, onBack } = props;
+  const isRelevant = relevanceTest(instrument, data);
+  const answered = instrument.questions.filter(
+    (question) => isAnswerable(question) && !isEmpty(data[question.name]) && isRelevant(question),
+  );
+  return (
+    <ScrollView style={styles.root}>
+      <View style={styles.content}>
+        <Text style={styles.progress}>{messages.answeredQuestions(answered.length)}</Text>
+        <Text role="heading" style={styles.sectionTitle}>
+          {messages.answerPreview}
+        </Text>
+        <Text style={styles.previewIntro}>{messages.previewIntro}</Text>
+        {answered.length === 0 ? (
+          <Text style={styles.previewEmpty}>{messages.noAnswers}</Text>
+        ) : (
+          <View style={styles.sectionCard}>
+            {answered.map((question) => (
+              <Answered key={question.name} question={question} {...props} />
+            ))}
+          </View>
+        )}
+        <View style={styles.footer}>
+          <Pressable role="button" onPress={onBack} style={controlStyles.button}>
+            <Text style={controlStyles.buttonText}>{messages.backToForm}</Text>
+          </Pressable>
+        </View>
+      </View>
+    </ScrollView>
+  );
+}

@@ -1,0 +1,115 @@
+/** The list of sections as the interviewer sees it: names, nesting, and how far each has got. */
+import { getInstrumentRuntimeIndex } from '../engine/definition';
+import type { UiMessages } from '../engine/messages';
+import { isEmpty, relevanceTest, validateAnswer } from '../engine/rules';
+import { issueSection } from '../engine/session';
+import { localizeText } from '../engine/translations';
+import type { AnswerMap, InstrumentDefinition, QuestionRecord, SectionRecord, ValidationIssue } from '../engine/types';
+import { plainText } from './richText';
+
+export type SectionStatus = 'empty' | 'started' | 'complete' | 'issues';
+
+export interface SectionItem {
+  name: string;
+  /** With its number: "3. Information on the deceased". */
+  label: string;
+  status: SectionStatus;
+  active: boolean;
+  /** How many of the sections around it are listed above it. */
+  depth: number;
+  /** The unlisted group that begins with this section. */
+  groupLabel?: string | undefined;
+}
+
+export const isAnswerable = ({ control }: QuestionRecord): boolean =>
+  control !== 'calculated' && control !== 'note' && control !== 'system';
+
+interface Progress {
+  instrument: InstrumentDefinition;
+  sections: readonly SectionRecord[];
+  /** With its calculated answers. */
+  data: AnswerMap;
+  /** The session's and the controls' own. */
+  issues: readonly ValidationIssue[];
+  locale: string;
+  messages: UiMessages;
+}
+
+export const sectionStatuses = ({
+  instrument,
+  sections,
+  data,
+  issues,
+  locale,
+  messages,
+}: Progress): Map<string, SectionStatus> => {
+  const { questionsBySection, choiceValuesByQuestionName } = getInstrumentRuntimeIndex(instrument);
+  const isRelevant = relevanceTest(instrument, data);
+  const flawed = new Set(issues.map(({ question }) => question));
+  const withIssues = new Set(issues.map((issue) => issueSection(instrument, sections, issue)));
+  const isRight = (question: QuestionRecord) =>
+    !flawed.has(question.name) &&
+    (isEmpty(data[question.name]) ||
+      validateAnswer(
+        question,
+        data[question.name],
+        data,
+        locale,
+        messages,
+        choiceValuesByQuestionName.get(question.name),
+      ).length === 0);
+
+  const statusOf = (section: SectionRecord): SectionStatus => {
+    if (withIssues.has(section)) return 'issues';
+    const questions = (questionsBySection.get(section.name) ?? []).filter(isAnswerable);
+    // Most sections of a young interview are untouched; their conditions need no look.
+    if (questions.every(({ name }) => isEmpty(data[name]))) return 'empty';
+    const asked = questions.filter(isRelevant);
+    if (asked.every(({ name }) => isEmpty(data[name]))) return 'empty';
+    const open = asked.some(({ name, required }) => required && isEmpty(data[name]));
+    return !open && asked.every(isRight) ? 'complete' : 'started';
+  };
+  return new Map(sections.map((section) => [section.name, statusOf(section)]));
+};
+
+export const sectionItems = (
+  instrument: InstrumentDefinition,
+  sections: readonly SectionRecord[],
+  current: string,
+  statuses: ReadonlyMap<string, SectionStatus>,
+  locale: string,
+): SectionItem[] => {
+  const { sectionsByName } = getInstrumentRuntimeIndex(instrument);
+  const labelOf = ({ name, label }: SectionRecord) => plainText(localizeText(label, locale, name));
+  const listed = new Set<string>();
+  const usedGroups = new Set<string>();
+  return sections.map((section, index) => {
+    let depth = 0;
+    let groupLabel = '';
+    let group = section.parent ? sectionsByName.get(section.parent) : undefined;
+    while (group) {
+      if (listed.has(group.name)) depth += 1;
+      else if (!usedGroups.has(group.name)) {
+        usedGroups.add(group.name);
+        groupLabel = labelOf(group);
+      }
+      group = group.parent ? sectionsByName.get(group.parent) : undefined;
+    }
+    listed.add(section.name);
+    return {
+      name: section.name,
+      label: `${index + 1}. ${labelOf(section)}`,
+      status: statuses.get(section.name) ?? 'empty',
+      active: section.name === current,
+      depth,
+      ...(groupLabel !== '' && { groupLabel }),
+    };
+  });
+};
+
+/** Whether so few sections show yet that the interviewer should know of the others. */
+export const moreSectionsToCome = (instrument: InstrumentDefinition, visible: number): boolean => {
+  const { questionsBySection } = getInstrumentRuntimeIndex(instrument);
+  const withQuestions = [...questionsBySection.values()].filter((questions) => questions.some(isAnswerable));
+  return 3 * visible < withQuestions.length;
+};
