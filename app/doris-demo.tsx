@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router';
-import { canRunEngines } from '../src/routeViews';
 import { DorisDemo } from '../src/screens';
+import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function DorisDemoRoute() {
-  return canRunEngines() ? <DorisDemo /> : <Redirect href="/" />;
+  return canTryDorisDemo() ? <DorisDemo /> : <Redirect href="/" />;
 }

@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router';
-import { canRunEngines } from '../src/routeViews';
 import { EngineCheck } from '../src/screens';
+import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function EngineCheckRoute() {
-  return canRunEngines() ? <EngineCheck /> : <Redirect href="/" />;
+  return canTryDorisDemo() ? <EngineCheck /> : <Redirect href="/" />;
 }

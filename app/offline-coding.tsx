@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router';
-import { canRunEngines } from '../src/routeViews';
 import { OfflineCoding } from '../src/screens';
+import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function OfflineCodingRoute() {
-  return canRunEngines() ? <OfflineCoding /> : <Redirect href="/" />;
+  return canTryDorisDemo() ? <OfflineCoding /> : <Redirect href="/" />;
 }

@@ -1,7 +1,7 @@
 import { Redirect } from 'expo-router';
-import { canRunEngines } from '../src/routeViews';
 import { OfflineProfileScreen } from '../src/screens';
+import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function OfflineProfileRoute() {
-  return canRunEngines() ? <OfflineProfileScreen /> : <Redirect href="/" />;
+  return canTryDorisDemo() ? <OfflineProfileScreen /> : <Redirect href="/" />;
 }

@@ -2,11 +2,6 @@
 import { type Href, Redirect, useLocalSearchParams } from 'expo-router';
 import type { ComponentType } from 'react';
 import { platformName } from './platform/build';
-import { offlineEnginePlatform } from './server/platformFamily';
-import { isOrvoVariant } from './server/variant';
-
-/** Whether this phone's build can run the coding engines. */
-export const canRunEngines = (): boolean => offlineEnginePlatform() && isOrvoVariant();
 
 /** A screen that only the browser front end shows; the phone goes to the worklist instead. */
 export function BrowserOnly({ Screen }: { Screen: ComponentType }) {

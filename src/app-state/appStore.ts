@@ -22,10 +22,11 @@ import { onLifecycle } from '../platform/lifecycle';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { loadPhoneClock } from '../server/phoneClock';
 import { anyUnlocked, lockAll } from '../store/interviewerDb';
+import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
 import { createAccessChanges } from './accessChanges';
 import { type AutoLock, createAutoLock } from './autoLock';
 import { type ForegroundWork, lightRefresh, runForegroundLoop, syncOnReconnect } from './foregroundLoop';
-import type { SyncCallbacks, SyncServices } from './services';
+import type { SyncReport, SyncServices } from './services';
 import { dropWorklist } from './worklistCache';
 
 const UI_LOCALE_KEY = 'ui_locale';
@@ -288,8 +289,8 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
           stepLockVersion();
         };
       },
-      async syncAccount(userId: string, db: StoreHandle, callbacks?: SyncCallbacks): Promise<unknown> {
-        const result = await services.runNativeSync(userId, db, callbacks);
+      async syncAccount(userId: string, db: StoreHandle, handlers?: NativeSyncHandlers): Promise<SyncReport> {
+        const result = await services.runNativeSync(userId, db, handlers);
         if (view.device) syncUiPacks(view.device.server, requestedUiLocale()).catch(() => {});
         return result;
       },

@@ -1,18 +1,17 @@
 // What the app-wide state needs of the rooms beside it.
 import type { AccessSummary } from '../model/access';
 import type { StoreHandle } from '../model/storeHandle';
+import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
 
-export interface SyncCallbacks {
-  onSuperseded?: ((uniqueId: string) => void) | undefined;
-  onDraftConflict?: ((uniqueId: string) => void) | undefined;
-  onServerKept?: ((uniqueId: string) => void) | undefined;
-  onCanCodeNow?: ((uniqueId: string) => void) | undefined;
+/** What a full sync came to. */
+export interface SyncReport {
+  sync: { sent: number; failed: number; remaining: number };
 }
 
 export interface SyncServices {
   /** True when it ran a full sync. */
   refreshNativeNotifications(userId: string, db?: StoreHandle): Promise<boolean>;
-  runNativeSync(userId: string, db: StoreHandle, callbacks?: SyncCallbacks): Promise<unknown>;
+  runNativeSync(userId: string, db: StoreHandle, handlers?: NativeSyncHandlers): Promise<SyncReport>;
   refreshReferenceData(userId: string, db: StoreHandle, options: { force: boolean }): Promise<unknown>;
   uploadQueuedWork(userId: string, db: StoreHandle): Promise<unknown>;
   reconcileReferenceAccess(db: StoreHandle, access: AccessSummary): Promise<unknown>;

@@ -96,7 +96,7 @@ async function getJson(server: string, path: string, knownVersion: unknown): Pro
   return { status: reply.status, body: asObject(reply.body ? JSON.parse(reply.body) : undefined) };
 }
 
-const serverSlug = (server: string) => server.toLowerCase().replace(/[^a-z0-9]+/g, '_') || 'same_origin';
+export const serverSlug = (server: string) => server.toLowerCase().replace(/[^a-z0-9]+/g, '_') || 'same_origin';
 /** The version of the pack that the server now offers for a language. */
 const offeredVersion = (code: string) => uiLanguages().find((language) => language.code === code)?.version;
 

@@ -1,6 +1,119 @@
+/** Holds every phone screen: what all of them share, and the frame around them in its fixed order. */
 import { Stack } from 'expo-router';
+import { StatusBar } from 'expo-status-bar';
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { AppStateProvider } from '../app-state/AppStateProvider';
+import { useAppState } from '../app-state/appState';
+import type { SyncServices } from '../app-state/services';
+import { useTheme } from '../kit/theme';
+import { physicalScreen } from '../platform/build';
+import { lockPortrait } from '../platform/screen';
+import { installPerformanceTelemetryLifecycle } from '../server/telemetry';
+import { ClockWarning } from './ClockWarning';
+import { useDemoDocumentTitle } from './demoTitle';
+import { NativeIcd11DorisFirstLaunchGate } from './FirstLaunchGate';
+import { useWhoWebTheme } from './formTheme';
+import { useKeyboardInset } from './keyboard';
+import { LockWarning } from './LockWarning';
+import { ModeBanner } from './ModeBanner';
+import { NativeCollectionGate } from './NativeCollectionGate';
+import NativeTermsGate from './NativeTermsGate';
+import type { RouteParams } from './navigation';
+import { canGoOnline, syncNotificationTaskRegistration } from './notificationTask';
+import { ShellHeader } from './ShellHeader';
+import { ShellRoot } from './ShellRoot';
+import { ShellTabs } from './ShellTabs';
+import { SplashHold } from './SplashHold';
+import { applyScreenCaptureBlock } from './screenCapture';
+import { TelemetryPrompt } from './TelemetryPrompt';
+import { ToastProvider } from './toasts';
 
-/** Holds every screen. */
-export function RootLayout() {
-  return <Stack screenOptions={{ headerShown: false }} />;
+/** A screen whose shorter side is at least this long may be turned. */
+const TABLET_SIDE = 600;
+
+function keepSmallScreensUpright(): void {
+  const { width, height } = physicalScreen();
+  if (Math.min(width, height) < TABLET_SIDE) lockPortrait().catch(() => {});
 }
+
+export function RootLayout({ services }: { services: SyncServices }) {
+  const { mode } = useTheme();
+  useWhoWebTheme();
+  useDemoDocumentTitle();
+  useEffect(applyScreenCaptureBlock, []);
+  useEffect(installPerformanceTelemetryLifecycle, []);
+  useEffect(keepSmallScreensUpright, []);
+  return (
+    <GestureHandlerRootView style={sheet.fill}>
+      <SafeAreaProvider>
+        <AppStateProvider services={services}>
+          <SplashHold />
+          <StatusBar style={mode === 'dark' ? 'light' : 'dark'} />
+          <ToastProvider>
+            <ShellRoot>
+              <NativeIcd11DorisFirstLaunchGate>
+                <ActivityRoot />
+              </NativeIcd11DorisFirstLaunchGate>
+            </ShellRoot>
+          </ToastProvider>
+        </AppStateProvider>
+      </SafeAreaProvider>
+    </GestureHandlerRootView>
+  );
+}
+
+let taskFailureReported = false;
+
+/** The background task runs as long as some account could have news. */
+function useNotificationTask(): void {
+  const { ready, accounts } = useAppState();
+  useEffect(() => {
+    if (!ready) return;
+    syncNotificationTaskRegistration(accounts.some(canGoOnline)).catch(() => {
+      if (taskFailureReported) return;
+      taskFailureReported = true;
+      // biome-ignore lint/suspicious/noConsole: nothing that the user could do anything about
+      console.warn('Background notification polling could not be configured.');
+    });
+  }, [ready, accounts]);
+}
+
+function ActivityRoot() {
+  const { activity, ready } = useAppState();
+  const { ui } = useTheme();
+  const [keyboardInset, recheckKeyboard] = useKeyboardInset();
+  useNotificationTask();
+  return (
+    <View
+      style={[sheet.fill, { paddingBottom: keyboardInset, backgroundColor: ui.page }]}
+      // Sees every touch and takes none.
+      onStartShouldSetResponderCapture={() => {
+        activity();
+        recheckKeyboard();
+        return false;
+      }}
+    >
+      <ShellHeader />
+      <ClockWarning />
+      <LockWarning />
+      <ModeBanner />
+      <NativeTermsGate>
+        <Stack
+          screenOptions={{ headerShown: false, animation: 'none', contentStyle: { backgroundColor: ui.page } }}
+          screenLayout={({ children, route }) => (
+            <NativeCollectionGate routeName={route.name} params={route.params as RouteParams | undefined}>
+              {children}
+            </NativeCollectionGate>
+          )}
+        />
+      </NativeTermsGate>
+      <ShellTabs />
+      {ready && <TelemetryPrompt />}
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({ fill: { flex: 1 } });

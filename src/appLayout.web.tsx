@@ -1,0 +1,13 @@
+import { Stack } from 'expo-router';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { useWhoWebTheme } from './shell/formTheme';
+
+/** Holds every page of the browser front end. */
+export function AppLayout() {
+  useWhoWebTheme();
+  return (
+    <SafeAreaProvider>
+      <Stack screenOptions={{ headerShown: false }} />
+    </SafeAreaProvider>
+  );
+}

@@ -1,0 +1,2 @@
+// A browser starts nothing by itself.
+export {};

@@ -1,0 +1,146 @@
+/** The selected account: what it may do, its settings, and the ways out of it. */
+import { useRouter } from 'expo-router';
+import { Text, View } from 'react-native';
+import { signOut } from '../accounts/signOut';
+import { useAppState } from '../app-state/appState';
+import { goHome } from '../app-state/goHome';
+import { errorText } from '../kit/errorText';
+import { icons } from '../kit/icons';
+import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { type SyncSummary, syncedText, useShell } from '../kit/shellContext';
+import { spacing } from '../kit/theme';
+import { useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import { APP_VERSION } from '../server/appVersion';
+import { isOrvoVariant } from '../server/variant';
+import { isUnlocked } from '../store/interviewerDb';
+import { BottomSheet } from './BottomSheet';
+import { UiLanguageRow } from './LanguageSheet';
+import { displayProjectName } from './projectName';
+import { RoleChip, RoleChips } from './RoleChip';
+import { confirmSignOut } from './signOutQuestion';
+import { useToast } from './toasts';
+
+export const unsentText = (count: number): string =>
+  count > 0 ? t('syncUnsentScoped', { count }) : t('syncNothingToSend');
+
+export const syncSummary = ({ lastAt, work }: SyncSummary): string =>
+  [syncedText(lastAt), ...(work ? [unsentText(work.unsent)] : [])].join(' · ');
+
+export interface RoleLineProps {
+  account: Pick<AccountRecord, 'collection_access' | 'registration_access'>;
+  project?: string | undefined;
+}
+
+export function RoleLine({ account, project }: RoleLineProps) {
+  const styles = useUiStyles();
+  const roles = [
+    ...(account.collection_access === true ? ['interviewer'] : []),
+    ...(account.registration_access === true ? ['death_reporter'] : []),
+  ];
+  return (
+    <>
+      {project ? <Text style={styles.muted}>{displayProjectName(project)}</Text> : null}
+      {roles.length > 0 && (
+        <RoleChips>
+          {roles.map((role) => (
+            <RoleChip key={role} plain role={role} />
+          ))}
+        </RoleChips>
+      )}
+    </>
+  );
+}
+
+/** Lock, switch and sign out, each after the sheet has gone. */
+function useAccountActions() {
+  const router = useRouter();
+  const { show } = useToast();
+  const { lockNow, reload } = useAppState();
+  const { userId, closeSheet } = useShell();
+  const refused = () => show({ kind: 'error', text: t('errGeneric') });
+
+  async function switchProfile(): Promise<void> {
+    if (await lockNow()) goHome(router);
+    else refused();
+  }
+
+  async function leave(account: string): Promise<void> {
+    if (!(await lockNow())) return refused();
+    try {
+      await signOut(account);
+      await reload();
+      goHome(router);
+    } catch (error) {
+      // Unsaid, it would look as if the account had been signed out.
+      show({ kind: 'error', text: errorText(error) });
+      await reload().catch(() => {});
+    }
+  }
+  const afterClosing = (action: () => void) => () => {
+    closeSheet();
+    action();
+  };
+  return {
+    openSettings: afterClosing(() => router.push({ pathname: '/settings', params: { userId } })),
+    lock: afterClosing(() => void lockNow()),
+    switchProfile: afterClosing(() => void switchProfile()),
+    signOut: afterClosing(() => {
+      if (userId) void confirmSignOut(userId, () => void leave(userId));
+    }),
+  };
+}
+
+export function AccountSheet() {
+  const { sheet, userId, server, sync, openSheet, closeSheet } = useShell();
+  const { accounts, device } = useAppState();
+  const styles = useUiStyles();
+  const actions = useAccountActions();
+  const account = accounts.find(({ user_id }) => user_id === userId);
+  const version = isOrvoVariant()
+    ? t('appVersionVariant', { version: APP_VERSION, variant: 'Orvo' })
+    : t('appVersionLabel', { version: APP_VERSION });
+  return (
+    <BottomSheet cards visible={sheet === 'account'} title={account?.name || t('accountsTitle')} onClose={closeSheet}>
+      <View style={{ gap: spacing.sm }}>
+        {account && <RoleLine account={account} project={server && device?.project_name} />}
+        <Text style={styles.muted}>{syncSummary(sync)}</Text>
+        <Card grouped>
+          <ListRow icon={icons.settings} label={t('settings')} onPress={actions.openSettings} />
+          <Separator icon />
+          <ListRow icon={icons.help} label={t('formHelp')} onPress={() => openSheet('help')} />
+          <Separator icon />
+          <UiLanguageRow icon={icons.language} label={t('languageLabel')} />
+        </Card>
+        <Card grouped>
+          <ListRow
+            icon={icons.lock}
+            label={t('lockNow')}
+            chevron={false}
+            disabled={!userId || !isUnlocked(userId)}
+            onPress={actions.lock}
+            testID="account-lock-now"
+          />
+          <Separator icon />
+          <ListRow
+            icon={icons.switchUser}
+            label={t('switchInterviewer')}
+            chevron={false}
+            onPress={actions.switchProfile}
+            testID="account-switch-profile"
+          />
+          <Separator icon />
+          <ListRow
+            icon={icons.signOut}
+            label={t('signOut')}
+            chevron={false}
+            disabled={!userId}
+            onPress={actions.signOut}
+          />
+        </Card>
+        <Text style={styles.muted}>{version}</Text>
+      </View>
+    </BottomSheet>
+  );
+}

@@ -1,0 +1,82 @@
+/** Interviews are stamped with the phone's time, so a phone that is far off is warned about, and at the worst stopped. */
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { Button } from '../kit/phoneControls';
+import { Notice } from '../kit/phoneLists';
+import { useShell } from '../kit/shellContext';
+import { spacing, useTheme } from '../kit/theme';
+import { Row, Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import * as dialogs from '../platform/dialogs';
+import { recheckPhoneClock, usePhoneClock } from '../server/phoneClock';
+import { clockMessage } from './clockText';
+
+export const openDateSettings = (): Promise<void> =>
+  dialogs
+    .openDateSettings()
+    .catch(dialogs.openAppSettings)
+    .catch(() => {});
+
+function ClockActions() {
+  const { server } = useShell();
+  const [busy, setBusy] = useState(false);
+  const [failed, setFailed] = useState(false);
+
+  async function recheck(): Promise<void> {
+    if (!server) return;
+    setBusy(true);
+    setFailed(!(await recheckPhoneClock(server)));
+    setBusy(false);
+  }
+  return (
+    <>
+      <Row>
+        <Button label={t('clockOpenSettings')} onPress={() => void openDateSettings()} />
+        <Button
+          kind="secondary"
+          label={t('clockRecheck')}
+          loading={busy}
+          disabled={busy || !server}
+          onPress={() => void recheck()}
+        />
+      </Row>
+      {failed && <Notice tone="error">{t('clockRecheckFailed')}</Notice>}
+    </>
+  );
+}
+
+/** A band below the header, on every screen of an account with a server. */
+export function ClockWarning() {
+  const { server } = useShell();
+  const { clock, level } = usePhoneClock();
+  const { colors, typography } = useTheme();
+  if (!server || !clock || level === 'ok') return null;
+  return (
+    <View accessibilityRole="alert" style={[sheet.band, { backgroundColor: colors.warning }]} testID="clock-warning">
+      <Text style={[typography.body, { color: colors.onAccent }]}>{clockMessage(clock)}</Text>
+      <ClockActions />
+    </View>
+  );
+}
+
+/** Covers a screen on which times are recorded; the screen keeps what was typed. */
+export function ClockBlock() {
+  const { server } = useShell();
+  const { clock } = usePhoneClock();
+  const { ui } = useTheme();
+  const styles = useUiStyles();
+  if (!server || !clock) return null;
+  return (
+    <View style={[StyleSheet.absoluteFill, { backgroundColor: ui.page }]} accessibilityViewIsModal testID="clock-block">
+      <Screen title={t('clockBlockTitle')}>
+        <Notice tone="warning">{clockMessage(clock)}</Notice>
+        <Text style={styles.text}>{t('clockBlockBody')}</Text>
+        <ClockActions />
+      </Screen>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  band: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingVertical: spacing.sm },
+});

@@ -1,0 +1,76 @@
+import { type ReactNode, useState } from 'react';
+import { ActivityIndicator, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAppState } from '../app-state/appState';
+import { Button } from '../kit/phoneControls';
+import { useShell } from '../kit/shellContext';
+import { useTheme } from '../kit/theme';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { isOrvoVariant } from '../server/variant';
+import { setIcd11DorisEnabled, useIcd11DorisPreference } from './icd11Doris';
+import { ModeBanner } from './ModeBanner';
+
+/** In the variant that can code on the phone, the app waits behind this question until it is settled. */
+export function NativeIcd11DorisFirstLaunchGate({ children }: { children?: ReactNode }) {
+  const { ready, answered } = useIcd11DorisPreference();
+  return !isOrvoVariant() || (ready && answered) ? children : <Icd11DorisQuestion ready={ready} />;
+}
+
+function Icd11DorisQuestion({ ready }: { ready: boolean }) {
+  const { accounts } = useAppState();
+  const { userId, header, tabs } = useShell();
+  const { ui } = useTheme();
+  const styles = useUiStyles();
+  const insets = useSafeAreaInsets();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  const standalone = accounts.some((account) => account.user_id === userId && account.standalone);
+  const scope = t(standalone ? 'icd11DorisPreferenceScopeStandalone' : 'icd11DorisPreferenceScope');
+
+  async function answer(enabled: boolean): Promise<void> {
+    if (busy) return;
+    setBusy(true);
+    setError('');
+    try {
+      await setIcd11DorisEnabled(enabled);
+    } catch {
+      setError(t('icd11DorisPreferenceSaveError'));
+    } finally {
+      setBusy(false);
+    }
+  }
+  const button = { loading: busy, disabled: busy || !ready };
+  return (
+    <View
+      accessibilityViewIsModal
+      style={{
+        flex: 1,
+        paddingTop: header ? insets.top : 0,
+        paddingBottom: tabs ? insets.bottom : 0,
+        backgroundColor: ui.page,
+      }}
+    >
+      <ModeBanner />
+      <Screen title={t('icd11DorisPreferenceTitle')}>
+        {!ready && <ActivityIndicator accessibilityLabel={t('loading')} color={ui.primary} />}
+        <Text style={styles.text}>{t('icd11DorisPreferenceDescription')}</Text>
+        <Text style={styles.muted}>
+          {scope} {t('icd11DorisPreferenceChangeLater')}
+        </Text>
+        {error ? (
+          <Text accessibilityRole="alert" style={styles.error}>
+            {error}
+          </Text>
+        ) : null}
+        <Button {...button} label={t('icd11DorisPreferenceEnable')} onPress={() => void answer(true)} />
+        <Button
+          {...button}
+          kind="secondary"
+          label={t('icd11DorisPreferenceNotNow')}
+          onPress={() => void answer(false)}
+        />
+      </Screen>
+    </View>
+  );
+}

@@ -1,0 +1,137 @@
+import { usePathname, useRouter } from 'expo-router';
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { heading } from '../kit/accessibility';
+import { BulletItem } from '../kit/choices';
+import { Button, TextField } from '../kit/phoneControls';
+import { useShell } from '../kit/shellContext';
+import { spacing, useTheme } from '../kit/theme';
+import { useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { openAddress } from '../platform/dialogs';
+import { isUnlocked } from '../store/interviewerDb';
+import { BottomSheet, SheetRow } from './BottomSheet';
+import {
+  type FaqEntry,
+  faqEntries,
+  type HelpScreen,
+  type HelpTarget,
+  helpContent,
+  helpGuideUrl,
+  helpScreenFor,
+} from './help';
+import { canTryDorisDemo, routeOf } from './navigation';
+import { useToast } from './toasts';
+
+const DEMO_ROUTE = '/doris-demo';
+/** Leaving these by a shortcut would take the user out of an open interview. */
+const isInterview = (screen: HelpScreen) => screen === 'form' || screen === 'revision';
+
+export function HelpSheet() {
+  const { sheet, closeSheet, userId, server, sync } = useShell();
+  const { accounts } = useAppState();
+  const { show } = useToast();
+  const router = useRouter();
+  const route = routeOf(usePathname());
+  const styles = useUiStyles();
+  const screen = helpScreenFor(route);
+  const standalone = accounts.some(({ user_id, standalone }) => user_id === userId && standalone);
+  const help = helpContent(screen, { offline: sync.offline, unsent: sync.work?.unsent, standalone });
+
+  async function openGuide(origin: string): Promise<void> {
+    try {
+      await openAddress(helpGuideUrl(origin, help.slug));
+    } catch {
+      show({ kind: 'error', text: t('helpGuideFailed') });
+    }
+  }
+  return (
+    <BottomSheet visible={sheet === 'help'} title={t('formHelp')} onClose={closeSheet}>
+      <View style={sheetStyles.body}>
+        <Text style={styles.muted}>{t('helpWhatFor')}</Text>
+        <Text style={styles.text}>{help.what}</Text>
+        <Text style={styles.muted}>{t('helpWhatToDo')}</Text>
+        {[...help.state, ...help.todo].map((line) => (
+          <BulletItem key={line}>{line}</BulletItem>
+        ))}
+        {server && <Button label={t('helpOpenGuide')} onPress={() => void openGuide(server)} />}
+        {canTryDorisDemo() && !isInterview(screen) && route !== DEMO_ROUTE && (
+          <Button
+            kind="secondary"
+            label={t('helpTryDoris')}
+            onPress={() => {
+              closeSheet();
+              router.push(DEMO_ROUTE);
+            }}
+          />
+        )}
+        <Questions screen={screen} standalone={standalone} />
+      </View>
+    </BottomSheet>
+  );
+}
+
+function Questions({ screen, standalone }: { screen: HelpScreen; standalone: boolean }) {
+  const { ui } = useTheme();
+  const styles = useUiStyles();
+  const [query, setQuery] = useState('');
+  const [open, setOpen] = useState<string>();
+  const searching = query.trim() !== '';
+  const entries = faqEntries(query, standalone);
+  return (
+    <>
+      <Text {...heading(3)} style={styles.headline}>
+        {t('faqTitle')}
+      </Text>
+      <TextField
+        onCard
+        value={query}
+        onChangeText={setQuery}
+        placeholder={t('faqSearch')}
+        accessibilityLabel={t('faqSearch')}
+      />
+      {entries.length === 0 && <Text style={styles.muted}>{t('faqNone')}</Text>}
+      {entries.map((entry, index) => (
+        <View key={entry.id} style={index > 0 && [sheetStyles.next, { borderTopColor: ui.border }]}>
+          <SheetRow
+            label={entry.question}
+            onPress={() => setOpen((current) => (current === entry.id ? undefined : entry.id))}
+          />
+          {(searching || open === entry.id) && (
+            <View style={sheetStyles.answer}>
+              <Text style={styles.text}>{entry.answer}</Text>
+              <GoButton entry={entry} screen={screen} />
+            </View>
+          )}
+        </View>
+      ))}
+    </>
+  );
+}
+
+/** Leads to the place that an answer speaks of. */
+function GoButton({ entry: { target, goLabel }, screen }: { entry: FaqEntry; screen: HelpScreen }) {
+  const router = useRouter();
+  const { userId, openSheet, closeSheet } = useShell();
+  if (!target || !goLabel || !userId || !isUnlocked(userId)) return null;
+  const leavesScreen = target !== 'account' && target !== 'sync';
+  if (leavesScreen && (isInterview(screen) || target === screen)) return null;
+
+  function go(to: HelpTarget): void {
+    if (to === 'account' || to === 'sync') {
+      openSheet(to);
+      return;
+    }
+    closeSheet();
+    if (to === 'settings') router.push({ pathname: '/settings', params: { userId } });
+    else router.dismissTo({ pathname: '/worklist', params: { userId, view: 'interviews', filter: to } });
+  }
+  return <Button kind="secondary" label={goLabel} onPress={() => go(target)} />;
+}
+
+const sheetStyles = StyleSheet.create({
+  body: { gap: spacing.xs },
+  next: { borderTopWidth: StyleSheet.hairlineWidth },
+  answer: { gap: spacing.xs, paddingBottom: spacing.sm, alignItems: 'flex-start' },
+});

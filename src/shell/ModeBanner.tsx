@@ -1,0 +1,46 @@
+import { usePathname } from 'expo-router';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAppState } from '../app-state/appState';
+import { heading } from '../kit/accessibility';
+import { useShell } from '../kit/shellContext';
+import { useTheme } from '../kit/theme';
+import { t } from '../language/i18n';
+import { resolveModeBanner } from './appMode';
+
+/** Says on every screen that this is a demonstration, or that no server stands behind the phone. */
+export function ModeBanner() {
+  const { accounts, slot, standaloneAvailable, device } = useAppState();
+  const { userId, header } = useShell();
+  const pathname = usePathname();
+  const insets = useSafeAreaInsets();
+  const { ui, typography } = useTheme();
+  const mode = resolveModeBanner({
+    pathname,
+    userId,
+    accounts,
+    slot,
+    standaloneAvailable,
+    enrolled: device !== undefined,
+  });
+  if (!mode) return null;
+  const [fill, edge, text] =
+    mode === 'demo'
+      ? [ui.accent, ui.border, ui.accentForeground]
+      : [ui.warning, ui.warningBorder, ui.warningForeground];
+  return (
+    <View
+      testID="mode-banner"
+      style={[
+        sheet.band,
+        { paddingTop: 6 + (header ? 0 : insets.top), backgroundColor: fill, borderBottomColor: edge },
+      ]}
+    >
+      <Text {...heading(2)} style={[typography.subhead, { fontWeight: '700', color: text }]}>
+        {t(mode === 'demo' ? 'modeDemo' : 'modeStandalone')}
+      </Text>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({ band: { borderBottomWidth: 1, paddingHorizontal: 12, paddingBottom: 6 } });

@@ -1,0 +1,142 @@
+/** The bar along the bottom: the selected account's kinds of work, and the work that waits to be sent. */
+import { useGlobalSearchParams, useNavigationContainerRef, usePathname, useRouter } from 'expo-router';
+import { useCallback, useEffect } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAppState } from '../app-state/appState';
+import { Icon, icons } from '../kit/icons';
+import { useShell } from '../kit/shellContext';
+import { Touchable } from '../kit/Touchable';
+import { radius, useTheme } from '../kit/theme';
+import { t } from '../language/i18n';
+import { onBackKey } from '../platform/input';
+import { activeNativeTab, isNativeTabRoot, type NativeTab, nativeTabs, routeOf, tabMove } from './navigation';
+import { useToastClearance } from './toasts';
+
+const BAR_HEIGHT = 56;
+/** These screens need the room for themselves. */
+const WITHOUT_TABS: readonly string[] = ['/workspace', '/offline-coding'];
+
+export function ShellTabs() {
+  const { tabs, userId } = useShell();
+  const route = routeOf(usePathname());
+  return tabs && userId && !WITHOUT_TABS.includes(route) ? <TabBar userId={userId} route={route} /> : null;
+}
+
+interface StackState {
+  routes: readonly { name: string; state?: unknown }[];
+}
+
+/** The router keeps the app's stack inside one route of its own. */
+function stackRouteNames(root: StackState | undefined): string[] {
+  const [first] = root?.routes ?? [];
+  if (root?.routes.length === 1 && first?.name === '__root') return stackRouteNames(first.state as StackState);
+  return root?.routes.map(({ name }) => name) ?? [];
+}
+
+function useTabPress(userId: string, route: string, tabs: NativeTab[], active: NativeTab['key'] | undefined) {
+  const router = useRouter();
+  const navigation = useNavigationContainerRef();
+  const { openSheet } = useShell();
+  const { accounts } = useAppState();
+  const account = accounts.find(({ user_id }) => user_id === userId);
+  const fromTabRoot = isNativeTabRoot(route, account);
+  const press = useCallback(
+    (tab: NativeTab) => {
+      if (!tab.route) return openSheet('sync');
+      if (tab.key === active) return;
+      const open = navigation.isReady() ? stackRouteNames(navigation.getRootState() as StackState) : [];
+      const move = tabMove(tab, tabs[0]?.route, open, fromTabRoot);
+      router[move]({ pathname: tab.route, params: { userId, ...tab.params } });
+    },
+    [router, navigation, openSheet, userId, tabs, active, fromTabRoot],
+  );
+  return { press, fromTabRoot };
+}
+
+function TabBar({ userId, route }: { userId: string; route: string }) {
+  const { accounts } = useAppState();
+  const params = useGlobalSearchParams();
+  const insets = useSafeAreaInsets();
+  const { ui } = useTheme();
+  const tabs = nativeTabs(accounts.find(({ user_id }) => user_id === userId));
+  const active = activeNativeTab(route, params);
+  const { press, fromTabRoot } = useTabPress(userId, route, tabs, active);
+  useToastClearance(BAR_HEIGHT + insets.bottom);
+
+  const [home] = tabs;
+  const backGoesHome = active !== undefined && active !== 'home' && fromTabRoot;
+  useEffect(() => {
+    if (!backGoesHome || !home) return;
+    return onBackKey(() => {
+      press(home);
+      return true;
+    });
+  }, [backGoesHome, home, press]);
+
+  return (
+    <View
+      accessibilityRole="tablist"
+      style={[sheet.bar, { paddingBottom: insets.bottom, backgroundColor: ui.page, borderTopColor: ui.border }]}
+    >
+      {tabs.map((tab) => (
+        <Tab key={tab.key} tab={tab} selected={tab.key === active} onPress={() => press(tab)} />
+      ))}
+    </View>
+  );
+}
+
+function Tab({ tab, selected, onPress }: { tab: NativeTab; selected: boolean; onPress: () => void }) {
+  const { sync } = useShell();
+  const { ui, typography } = useTheme();
+  const label = t(tab.labelKey);
+  const color = selected ? ui.primary : ui.mutedForeground;
+  const unsent = tab.key === 'sync' ? (sync.work?.unsent ?? 0) : 0;
+  return (
+    <Touchable
+      accessibilityRole="tab"
+      accessibilityLabel={unsent > 0 ? `${label}, ${t('syncChipUnsent', { count: unsent })}` : label}
+      accessibilityState={{ selected }}
+      onPress={onPress}
+      style={sheet.tab}
+      testID={`tab-${tab.key}`}
+    >
+      <View>
+        <Icon name={icons[tab.key]} size={24} color={color} />
+        {unsent > 0 && (
+          <View style={[sheet.badge, { backgroundColor: ui.attention }]}>
+            <Text maxFontSizeMultiplier={1.2} style={[typography.caption, sheet.count, { color: ui.onAttention }]}>
+              {unsent > 99 ? '99+' : unsent}
+            </Text>
+          </View>
+        )}
+      </View>
+      <Text
+        numberOfLines={1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.92}
+        maxFontSizeMultiplier={1.5}
+        style={[typography.caption, { fontWeight: selected ? '700' : '400', color }]}
+      >
+        {label}
+      </Text>
+    </Touchable>
+  );
+}
+
+const sheet = StyleSheet.create({
+  bar: { flexDirection: 'row', borderTopWidth: StyleSheet.hairlineWidth },
+  tab: { flex: 1, height: BAR_HEIGHT, alignItems: 'center', justifyContent: 'center' },
+  badge: {
+    position: 'absolute',
+    top: -4,
+    left: 14,
+    minWidth: 18,
+    height: 18,
+    paddingHorizontal: 4,
+    borderRadius: radius.full,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  count: { fontWeight: '700', lineHeight: 16, fontSize: 11 },
+});

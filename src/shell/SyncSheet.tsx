@@ -1,0 +1,99 @@
+/** What waits on this phone and why, with the buttons that send it or fetch what is new. */
+import { useRouter } from 'expo-router';
+import { StyleSheet, Text, View } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { Button, SectionLabel } from '../kit/phoneControls';
+import { Notice } from '../kit/phoneLists';
+import { syncedText, useShell } from '../kit/shellContext';
+import { spacing, useTheme } from '../kit/theme';
+import { useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import type { UnsentItem } from '../model/unsentWork';
+import { isUnlocked } from '../store/interviewerDb';
+import { unsentText } from './AccountSheet';
+import { BottomSheet, SheetRow } from './BottomSheet';
+import { homeRoute } from './navigation';
+import { OfflineNotice } from './stateViews';
+
+export function SyncSheet() {
+  const { sheet, userId, sync, closeSheet, sendNow, refreshNow } = useShell();
+  const { accounts } = useAppState();
+  const router = useRouter();
+  const styles = useUiStyles();
+  const account = accounts.find(({ user_id }) => user_id === userId);
+  const standalone = account?.standalone === true;
+  const { work, busy, offline, result } = sync;
+  const nothingToSend = work !== null && work.unsent === 0 && work.unsentFiles === 0;
+  const attention = work?.items.filter(({ state }) => state === 'attention') ?? [];
+  const others = work?.items.filter(({ state }) => state !== 'attention') ?? [];
+
+  function openDrafts(): void {
+    closeSheet();
+    const params = { userId, view: 'interviews', filter: 'drafts' };
+    router.dismissTo({ pathname: homeRoute(account), params });
+  }
+  return (
+    <BottomSheet visible={sheet === 'sync'} title={t('tabSync')} onClose={closeSheet}>
+      <View style={sheetStyles.body}>
+        {standalone && <Notice tone="warning">{t('standaloneWarning')}</Notice>}
+        <Text style={styles.muted}>{syncedText(sync.lastAt)}</Text>
+        <Text style={styles.text}>{work ? unsentText(work.unsent) : t('syncUnsentUnknown')}</Text>
+        {offline && <OfflineNotice />}
+        {work !== null && work.attention > 0 && (
+          <Notice tone="error">{t('syncAttentionCount', { count: work.attention })}</Notice>
+        )}
+        {attention.length > 0 && <SectionLabel>{t('syncNeedsAttention')}</SectionLabel>}
+        {[...attention, ...others].map((item) => (
+          <Item key={item.key} item={item} offline={offline} />
+        ))}
+        {work !== null && work.inProgress > 0 && (
+          <SheetRow label={t('syncDraftsLink', { count: work.inProgress })} onPress={openDrafts} />
+        )}
+        {standalone && (
+          <Button
+            kind="secondary"
+            label={t('standaloneEnrol')}
+            onPress={() => {
+              closeSheet();
+              router.push('/enrol');
+            }}
+          />
+        )}
+        {result !== null && <Text style={styles.muted}>{t('syncLastResult', { text: result })}</Text>}
+        {account && !standalone && isUnlocked(account.user_id) && (
+          <>
+            {!nothingToSend && (
+              <Button label={t('sendNow')} loading={busy} disabled={busy || offline} onPress={() => void sendNow()} />
+            )}
+            <Button
+              kind={nothingToSend ? 'primary' : 'secondary'}
+              label={t('refresh')}
+              disabled={busy}
+              onPress={() => void refreshNow()}
+            />
+          </>
+        )}
+      </View>
+    </BottomSheet>
+  );
+}
+
+function Item({ item: { kind, title, state, reason, error }, offline }: { item: UnsentItem; offline: boolean }) {
+  const { ui } = useTheme();
+  const styles = useUiStyles();
+  const red = { color: ui.destructiveText };
+  return (
+    <View>
+      <Text style={styles.text}>
+        {t(`unsentKind_${kind}`)}: {title}
+      </Text>
+      {!(offline && state === 'ready') && (
+        <Text style={[styles.muted, state === 'attention' && red]}>{t(`unsentState_${state}`)}</Text>
+      )}
+      {reason ? <Text style={[styles.muted, red]}>{t('refusalNotAccepted', { reason })}</Text> : null}
+      {error ? <Text style={styles.muted}>{t('unsentRef', { ref: error })}</Text> : null}
+    </View>
+  );
+}
+
+const sheetStyles = StyleSheet.create({ body: { gap: spacing.xs } });

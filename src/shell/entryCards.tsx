@@ -1,0 +1,129 @@
+/** Rows that lead into training, supervision and the lists of cases to code, for every screen that offers them. */
+import { useRouter } from 'expo-router';
+import { type ReactNode, useState } from 'react';
+import { Text } from 'react-native';
+import { refreshAccessSummary } from '../accounts/accessRefresh';
+import { authedRequest } from '../accounts/authedRequest';
+import { useAppState } from '../app-state/appState';
+import { errorText } from '../kit/errorText';
+import { icons } from '../kit/icons';
+import { Button } from '../kit/phoneControls';
+import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { TRAINING_ROUTES } from '../server/training';
+import { useIcd11DorisPreference } from './icd11Doris';
+import { SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE } from './navigation';
+import { displayProjectName } from './projectName';
+
+export { displayProjectName, SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE };
+
+const useOpen = () => {
+  const { push } = useRouter();
+  return (pathname: string, params: Record<string, string>) => push({ pathname, params });
+};
+
+export function TrainingCodingEntry({ userId }: { userId: string }) {
+  const open = useOpen();
+  return (
+    <Card grouped testID="training-coding-entry">
+      <ListRow
+        icon={icons.code}
+        label={t('trainingMode')}
+        secondary={t('trainingCoding')}
+        onPress={() => open(TRAINING_ROUTES.coding, { userId })}
+      />
+    </Card>
+  );
+}
+
+/** Tells what training shows and starts it; the reloaded account then decides what its screens show next. */
+export function TrainingOnboarding({ userId }: { userId: string }) {
+  const styles = useUiStyles();
+  const { reload } = useAppState();
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+
+  async function start(): Promise<void> {
+    setBusy(true);
+    setError('');
+    try {
+      await authedRequest(userId, '/api/v1/training/me/start', { method: 'POST' });
+      await refreshAccessSummary(userId);
+      await reload();
+    } catch (failure) {
+      setError(errorText(failure));
+    } finally {
+      setBusy(false);
+    }
+  }
+  return (
+    <Card testID="training-onboarding" label={t('trainingMode')}>
+      <Text style={styles.text}>{t('trainingPractice')}</Text>
+      <Text style={styles.text}>{t('trainingConfidentialCases')}</Text>
+      <Text style={styles.text}>{t('trainingConfidentialMedia')}</Text>
+      {error ? (
+        <Text accessibilityRole="alert" style={styles.error}>
+          {error}
+        </Text>
+      ) : null}
+      <Button label={t('trainingStart')} loading={busy} onPress={() => void start()} />
+    </Card>
+  );
+}
+
+export function SupervisionEntry({ userId }: { userId: string }) {
+  const open = useOpen();
+  return (
+    <Card grouped testID="supervision-entry">
+      <ListRow
+        icon={icons.review}
+        label={t('homeBlockSupervisor')}
+        secondary={t('supervisionPhoneHint')}
+        onPress={() => open(SUPERVISION_ROUTE, { userId })}
+      />
+    </Card>
+  );
+}
+
+export interface CodingCaseChipsProps {
+  userId: string;
+  /** Cases can be coded on this phone. */
+  canLocal: boolean;
+  offline: boolean;
+  /** Stands above the rows. */
+  leading?: ReactNode;
+}
+
+export function CodingCaseChips({ userId, canLocal, offline, leading }: CodingCaseChipsProps) {
+  const open = useOpen();
+  const { enabled } = useIcd11DorisPreference();
+  return (
+    <Card grouped testID="coding-case-lists">
+      {leading}
+      {canLocal && (
+        <>
+          <ListRow
+            icon={icons.localCases}
+            label={t('localCases')}
+            disabled={!enabled}
+            onPress={() => open('/offline-coding', { userId })}
+          />
+          <Separator icon />
+        </>
+      )}
+      <ListRow
+        icon={icons.onlineCases}
+        label={t('onlineCases')}
+        disabled={offline}
+        onPress={() => open('/coding', { userId })}
+      />
+      <Separator icon />
+      <ListRow
+        icon={icons.codedCases}
+        label={t('myCodedCases')}
+        onPress={() => open('/coding', { userId, initialHistory: '1' })}
+      />
+    </Card>
+  );
+}

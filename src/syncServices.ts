@@ -1,0 +1,18 @@
+/** What the app-wide state asks of the sync: one object, made once. */
+import type { SyncServices } from './app-state/services';
+import { rememberCollectionGate } from './sync/collectionGate';
+import { createNativeSync } from './sync/nativeNotificationSync';
+import { reconcileReferenceAccess, refreshReferenceData } from './sync/referenceData';
+import { uploadQueuedWork } from './sync/uploadQueue';
+
+const syncInterviewer = async (): Promise<{ sent: number; failed: number; remaining: number }> => {
+  throw new Error('not yet');
+};
+
+export const syncServices: SyncServices = {
+  ...createNativeSync({ syncInterviewer, refreshReferenceData }),
+  refreshReferenceData,
+  uploadQueuedWork,
+  reconcileReferenceAccess,
+  rememberCollectionGate,
+};
