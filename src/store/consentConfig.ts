@@ -11,6 +11,7 @@ import type {
 import type { CsrfContext } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API, type JsonObject, requestClientJson } from '../server/api';
+import { isRecord } from '../server/records';
 import {
   allRequiredPurposesGranted,
   compareNoticeVersions,
@@ -32,8 +33,6 @@ const SANDBOX_CONTACT = { name: 'Tamsel training office', email: 'training@tamse
 
 type Values = Readonly<Record<string, unknown>>;
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const asText = (value: unknown): string => (value === undefined || value === null ? '' : String(value));
 const word = (value: unknown): string => asText(value).trim().toLowerCase();
 
