@@ -77,7 +77,7 @@ export function ErrorText({ children }: { children: ReactNode }) {
 export function Hint({ id, children }: { id?: string | undefined; children: ReactNode }) {
   const { Text } = useHost();
   return (
-    <Text id={id} style={styles.hint}>
+    <Text id={id} style={[styles.hint, { marginTop: 8 }]}>
       {children}
     </Text>
   );

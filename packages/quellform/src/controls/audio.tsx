@@ -144,6 +144,8 @@ interface RecordingStatusProps extends RecordingProgress {
   messages: UiMessages;
 }
 
+const besideDot = { flexGrow: 1, flexShrink: 1, flexBasis: 0 } as const;
+
 function RecordingStatus({ id, messages, elapsedSeconds, paused, limitMs }: RecordingStatusProps) {
   const { View, Text } = useHost();
   const elapsed = `${messages.recordingTime} ${clock(elapsedSeconds)}`;
@@ -156,7 +158,7 @@ function RecordingStatus({ id, messages, elapsedSeconds, paused, limitMs }: Reco
   return (
     <View style={styles.recordingStatus}>
       <View aria-hidden style={[styles.recordingDot, paused && styles.recordingDotPaused]} />
-      <Text role="timer" aria-label={elapsed} style={styles.audioTimer} testID={`${id}-timer`}>
+      <Text role="timer" aria-label={elapsed} style={[styles.audioTimer, besideDot]} testID={`${id}-timer`}>
         {parts.filter(Boolean).join(' · ')}
       </Text>
       {limitMs !== undefined && limitMs > 0 && (

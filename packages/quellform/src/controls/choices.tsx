@@ -17,9 +17,9 @@ import type { QuestionControlProps } from './types';
 type CellStyle = StyleProp<RoleStyle>;
 
 const inlineCellStyle = (layout: ColumnLayout): CellStyle => {
-  if (layout.mode === 'pack') return [styles.choiceInline, styles.choicePacked];
+  if (layout.mode === 'pack') return [styles.choiceInline, styles.choicePacked, { maxWidth: '100%' }];
   if (layout.mode === 'responsive') return [styles.choiceInline, { flexGrow: 1, flexBasis: 150 }];
-  return [styles.choiceInline, { flexGrow: 1, marginRight: 0 }];
+  return [styles.choiceInline, { flex: 1, marginRight: 0 }];
 };
 
 /** The frame of a cell in a row of so many; the gap between cells lies inside it, so that the row never breaks early. */
@@ -112,7 +112,7 @@ function useChoicePresentation({ question, locale, choiceColumns = 1 }: Presenta
   return {
     choices,
     cellStyle: [arrangement(), tokens.includes('no-buttons') && styles.choiceBare],
-    textStyle: [styles.choiceText, !inline && styles.choiceTextFill],
+    textStyle: [styles.choiceText, inline ? { flexShrink: 1 } : styles.choiceTextFill],
     inline,
     searchNode: searchable && (
       <FocusRingInput
@@ -267,6 +267,8 @@ function SearchableSingleChoice({ question, value, locale, issues, onAnswer }: Q
   );
 }
 
+const confirmButton = { minHeight: 48, flexDirection: 'row', gap: 8 } as const;
+
 export function ConfirmControl(props: QuestionControlProps) {
   const { question, value, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
   const { Pressable, Text } = useHost();
@@ -276,20 +278,21 @@ export function ConfirmControl(props: QuestionControlProps) {
   return (
     <Pressable
       role="button"
-      aria-pressed={confirmed}
       aria-disabled={readOnly}
       aria-invalid={invalid || undefined}
       disabled={readOnly}
       testID={questionId(question.name)}
       onPress={() => onAnswer(true)}
       style={[
-        styles.choice,
-        invalid && styles.inputError,
+        styles.button,
+        confirmButton,
+        invalid && styles.buttonError,
         confirmed && styles.choiceSelected,
-        readOnly && styles.inputReadOnly,
+        readOnly && styles.buttonDisabled,
       ]}
     >
-      <Text style={[styles.choiceText, confirmed && styles.choiceTextSelected]}>
+      {confirmed && <ChoiceIndicator kind="checkbox" selected />}
+      <Text style={confirmed ? [styles.choiceText, styles.choiceTextSelected] : styles.buttonText}>
         {confirmed ? messages.confirmed : messages.confirm}
       </Text>
     </Pressable>

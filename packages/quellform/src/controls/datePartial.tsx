@@ -45,6 +45,9 @@ const readSelection = (answer: string | undefined) => {
   return { month, year };
 };
 
+/** The year's list shows words until a year is chosen. */
+const roomForPrompt = { width: 'auto', minWidth: 68 } as const;
+
 const firstOfMonth = (date: string) => `${date.slice(0, 7)}-01`;
 
 export function DateSelector({ yearOnly = false, ...props }: QuestionControlProps & { yearOnly?: boolean }) {
@@ -90,7 +93,13 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
       <View
         role="group"
         aria-label={label}
-        style={[styles.dateGroup, issues.length > 0 && styles.inputError, readOnly && styles.inputReadOnly]}
+        style={[
+          styles.dateField,
+          styles.dateGroup,
+          { alignSelf: 'flex-start' },
+          issues.length > 0 && styles.inputError,
+          readOnly && styles.inputReadOnly,
+        ]}
       >
         {!yearOnly && (
           <PartialSelect
@@ -111,7 +120,7 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
           options={years}
           value={selection.year}
           onValueChange={(year) => choose('year', year)}
-          style={[styles.input, styles.datePart, styles.datePartYear]}
+          style={[styles.input, styles.datePart, styles.datePartYear, roomForPrompt]}
           testID={questionId(question.name, '-year')}
         />
       </View>

@@ -106,7 +106,9 @@ export function IconLabel({ icon, color, children }: { icon: ControlIcon; color:
   if (!Svg || !SvgPath) return children;
   return (
     <View style={iconLabelRow}>
-      <Glyph icon={icon} color={color} size={20} />
+      <View style={{ flexShrink: 0 }}>
+        <Glyph icon={icon} color={color} size={20} />
+      </View>
       {children}
     </View>
   );
@@ -259,12 +261,13 @@ export function ConfirmPrompt({
 /** The host's text field, with a ring around it while it has the focus in a themed form. */
 export function FocusRingInput({ style, onFocus, onBlur, ...props }: TextInputElementProps) {
   const { TextInput } = useHost();
-  const themed = useFormTheme() !== undefined;
+  const theme = useFormTheme();
   const [focused, setFocused] = useState(false);
   return (
     <TextInput
+      {...(theme && { placeholderTextColor: theme.textMuted })}
       {...props}
-      style={[style, themed && focused && styles.inputFocused]}
+      style={[style, theme && focused && styles.inputFocused]}
       onFocus={(event) => {
         setFocused(true);
         onFocus?.(event);

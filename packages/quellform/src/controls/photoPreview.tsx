@@ -46,10 +46,19 @@ export function PhotoPreview({ uri, label, id, messages, services }: PhotoPrevie
 }
 
 const QUARTER_TURN = 90;
+const stage = {
+  flex: 1,
+  marginTop: 0,
+  borderRadius: 0,
+  alignItems: 'center',
+} as const;
 
 function PlainPhotoViewer({ uri, accessibilityLabel, rotateLabel, closeLabel, onClose }: ImageViewerProps) {
   const { View, Image, Modal } = useHost();
   const [rotation, setRotation] = useState(0);
+  const [room, setRoom] = useState({ width: 0, height: 0 });
+  // A picture on its side has the room's height for its width.
+  const fitted = rotation % 180 === 0 ? room : { width: room.height, height: room.width };
   const viewer = (
     <View role="dialog" aria-modal aria-label={accessibilityLabel} style={styles.viewerOverlay} testID="photo-viewer">
       <View style={styles.viewerBar}>
@@ -61,15 +70,17 @@ function PlainPhotoViewer({ uri, accessibilityLabel, rotateLabel, closeLabel, on
         />
         <IconButton icon="close" label={closeLabel} testID="photo-viewer-close" onPress={onClose} />
       </View>
-      {Image && (
-        <Image
-          source={{ uri }}
-          alt={accessibilityLabel}
-          resizeMode="contain"
-          style={[styles.viewerImage, { transform: [{ rotate: `${rotation}deg` }] }]}
-          testID="photo-viewer-image"
-        />
-      )}
+      <View style={[styles.imageFrame, stage]} onLayout={({ nativeEvent }) => setRoom(nativeEvent.layout)}>
+        {Image && (
+          <Image
+            source={{ uri }}
+            alt={accessibilityLabel}
+            resizeMode="contain"
+            style={[styles.viewerImage, room.width > 0 && fitted, { transform: [{ rotate: `${rotation}deg` }] }]}
+            testID="photo-viewer-image"
+          />
+        )}
+      </View>
     </View>
   );
   if (!Modal) return viewer;
