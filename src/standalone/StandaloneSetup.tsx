@@ -1,0 +1,89 @@
+/** The way into working without a server: the interviewer's profile, and an account that lives on this phone. */
+import { useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { RedirectHome } from '../app-state/goHome';
+import { errorText } from '../kit/errorText';
+import { Notice } from '../kit/phoneLists';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { platformName } from '../platform/build';
+import { offlineEnginePlatform } from '../server/platformFamily';
+import { isOrvoVariant } from '../server/variant';
+import { setUpStandaloneAccount } from './account';
+import { OfflineProfileForm } from './OfflineProfileForm';
+import {
+  getOfflineProfile,
+  type OfflineProfile,
+  standaloneProfileMissing,
+  standaloneProfileMissingText,
+} from './offlineProfile';
+
+const FAILURES: Record<string, string> = {
+  standalone_server_session_active: 'standaloneLogoutRequired',
+  offline_profile_name_required: 'offlineProfileNeedName',
+  offline_profile_country_required: 'offlineProfileNeedCountry',
+  offline_profile_age_invalid: 'offlineProfileNeedAge',
+};
+
+function failureText(failure: unknown, profile: OfflineProfile): string {
+  const code = failure instanceof Error ? failure.message : '';
+  if (code === 'standalone_profile_incomplete') return standaloneProfileMissingText(standaloneProfileMissing(profile));
+  return t(FAILURES[code] ?? 'standaloneSetupFailed');
+}
+
+export function StandaloneSetup() {
+  return offlineEnginePlatform(platformName()) && isOrvoVariant() ? <Setup /> : <RedirectHome />;
+}
+
+function Setup() {
+  const { reload } = useAppState();
+  const router = useRouter();
+  const styles = useUiStyles();
+  const [profile, setProfile] = useState<OfflineProfile | null>(null);
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+
+  useEffect(() => {
+    let shown = true;
+    getOfflineProfile().then(
+      (stored) => shown && setProfile(stored),
+      (failure) => shown && setError(errorText(failure)),
+    );
+    return () => {
+      shown = false;
+    };
+  }, []);
+
+  async function create(entered: OfflineProfile): Promise<void> {
+    setBusy(true);
+    setError('');
+    try {
+      const { user_id } = await setUpStandaloneAccount(entered);
+      await reload();
+      router.replace({ pathname: '/unlock', params: { userId: user_id } });
+    } catch (failure) {
+      setError(failureText(failure, entered));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <Screen title={t('standaloneSetupTitle')}>
+      <Text style={styles.text}>{t('standaloneSetupHint')}</Text>
+      <Notice>{t('standaloneWarning')}</Notice>
+      <OfflineProfileForm
+        allRequired
+        initialProfile={profile}
+        submitLabel={t('standaloneCreate')}
+        loading={busy}
+        error={error}
+        onSubmit={(entered) => void create(entered)}
+        cancelLabel={t('cancel')}
+        onCancel={() => (router.canGoBack() ? router.back() : router.replace('/'))}
+      />
+    </Screen>
+  );
+}
