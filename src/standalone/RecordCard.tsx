@@ -1,0 +1,61 @@
+/** One interview on the standalone home: whose it is, how far it is, and its next step. */
+import { Text } from 'react-native';
+import { Button } from '../kit/phoneControls';
+import { Card, DetailsChip, Notice } from '../kit/phoneLists';
+import { sexLabel } from '../kit/sexLabel';
+import { useUiStyles } from '../kit/ui';
+import { formatWhen } from '../kit/when';
+import { t } from '../language/i18n';
+import { heldText } from './adoption';
+import { isOverAgeLimit } from './backupReminder';
+import { STANDALONE_AGE_WARNING_DAYS } from './project';
+import { recordStatus, type StandaloneRecord } from './records';
+
+const DATE_LENGTH = 'yyyy-mm-dd'.length;
+const whenText = (time: string) => formatWhen(time) || time.slice(0, DATE_LENGTH);
+
+function actionKey(record: StandaloneRecord): string {
+  if (!record.completed) return 'actionResume';
+  return recordStatus(record) === 'coded' ? 'standaloneViewCoding' : 'standaloneCodeIt';
+}
+
+export interface RecordCardProps {
+  record: StandaloneRecord;
+  now: number;
+  onOpen: () => void;
+  onSendAgain: () => void;
+}
+
+export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps) {
+  const styles = useUiStyles();
+  const { id, name, age_years, sex, completed, completed_at, updated_at, started_at } = record;
+  const identity = [
+    name || t('untitledInterview'),
+    age_years === null ? '' : t('metaAgeYears', { value: age_years }),
+    sexLabel(sex),
+  ];
+  return (
+    <Card>
+      <Text style={styles.headline}>{identity.filter(Boolean).join(' · ')}</Text>
+      <Text selectable style={styles.muted}>
+        {id}
+      </Text>
+      <Text style={styles.muted}>
+        {completed
+          ? t('standaloneCompletedAt', { time: whenText(completed_at ?? updated_at) })
+          : t('standaloneLastEdited', { time: whenText(updated_at) })}
+      </Text>
+      {record.upload_issue && (
+        <>
+          <Notice tone="error">{heldText(record.refusal_code)}</Notice>
+          <DetailsChip code={record.refusal_code} />
+          <Button kind="secondary" label={t('standaloneRetry')} onPress={onSendAgain} />
+        </>
+      )}
+      {isOverAgeLimit(started_at ?? updated_at, now) && (
+        <Notice tone="warning">{t('standaloneAgeWarning', { days: STANDALONE_AGE_WARNING_DAYS })}</Notice>
+      )}
+      <Button label={t(actionKey(record))} onPress={onOpen} />
+    </Card>
+  );
+}
