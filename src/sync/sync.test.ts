@@ -1,0 +1,75 @@
+import { PRACTICE } from '../../practice-server/accounts';
+import { listCases } from '../store/cases';
+import { getDraftRow } from '../store/draftLists';
+import { createDraftStore } from '../store/drafts';
+import { testDraft } from '../store/testStore';
+import { syncInterviewer } from './sync';
+import { signInTestInterviewer } from './testInterviewer';
+import { queueDeath, queueInterview } from './testWork';
+
+const { projectId, siteId } = PRACTICE.projects.flat;
+const INTERVIEW = '8d7a3c52-5c0e-4f3b-9a2f-0d5c1e6b7a90';
+
+let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  phone = await signInTestInterviewer();
+});
+afterEach(async () => {
+  await phone.end();
+  vi.restoreAllMocks();
+});
+
+const sync = (onDraftConflict?: (draftId: string) => void) =>
+  syncInterviewer(phone.userId, phone.db, undefined, onDraftConflict);
+/** An interview that was begun for a death registered on the phone. */
+async function beginInterview() {
+  const clientDeathId = await queueDeath(phone.db);
+  const store = createDraftStore(phone.db, { projectId, siteId, binding: { projectId, clientDeathId } });
+  await store.save(testDraft(INTERVIEW, { Id10013: 'yes', Id10017: 'Kamala' }));
+  return store;
+}
+
+test('a sync with nothing to send fetches the cases and says so', async () => {
+  expect(await sync()).toEqual({
+    sent: 0,
+    failed: 0,
+    remaining: 0,
+    supersededUniqueIds: [],
+    definitionRefresh: [{ projectId, available: true }],
+  });
+});
+
+test('everything on the phone reaches the server in one sync, and the rest is reported', async () => {
+  await beginInterview();
+  await queueInterview(phone.db);
+  const result = await sync();
+  // The death, the finished interview, and the state of the one in progress.
+  expect(result).toMatchObject({ sent: 3, failed: 0, remaining: 1 });
+  expect(await listCases(phone.db)).toHaveLength(1);
+  expect(await getDraftRow(phone.db, INTERVIEW)).toMatchObject({
+    draft_sync_dirty: 0,
+    server_draft_id: expect.any(String),
+  });
+  expect([...phone.server.state.devices.values()].map((device) => device.unsent_count)).toContain(1);
+  const steps = phone.takeSent().map((request) => request.replace(/[?].*/, ''));
+  const order = ['deaths', 'submissions', 'drafts/sync', 'outstanding', 'cases'].map((path) =>
+    steps.findIndex((step) => step.endsWith(`/api/v1/intake/${path}`)),
+  );
+  expect(order).toEqual([...order].sort((a, b) => a - b));
+  expect(order).not.toContain(-1);
+});
+
+test('a refused interview in progress does not stop the others; a lost connection ends the sync', async () => {
+  await beginInterview();
+  const path = '/api/v1/intake/drafts/sync';
+  phone.server.misbehave({ path, status: 429, code: 'demo_limit' });
+  expect(await sync()).toMatchObject({ sent: 1, failed: 1, remaining: 1 });
+  expect(await getDraftRow(phone.db, INTERVIEW)).toMatchObject({ upload_issue: 'demo_limit' });
+
+  await phone.db.runAsync('UPDATE drafts SET upload_issue = NULL');
+  phone.server.misbehave({ path, drop: 'before' });
+  phone.takeSent();
+  await expect(sync()).rejects.toThrow(TypeError);
+  expect(phone.takeSent().join()).not.toContain('outstanding');
+});

@@ -1,0 +1,124 @@
+/** The full synchronisation of one account: everything is sent, then everything that changed elsewhere is fetched. */
+import { authedRequest } from '../accounts/authedRequest';
+import { sendQueuedProfileDeletions } from '../accounts/profileDeletion';
+import type { ApiError } from '../model/errors';
+import type { StoreHandle } from '../model/storeHandle';
+import { INTAKE_API } from '../server/api';
+import { setDraftUploadIssue } from '../store/draftLifecycle';
+import {
+  countDrafts,
+  draftIds,
+  draftUniqueIds,
+  type SyncableDraft,
+  unfinishedDraftsForSync,
+} from '../store/draftLists';
+import { listRegistrations } from '../store/registrations';
+import { refreshCases } from './caseList';
+import { syncDraftSnapshot } from './draftSync';
+import { type DefinitionRefreshEntry, refreshAuthorizedProjectDefinitions } from './projectDefinitions';
+import { refreshReferenceData } from './referenceData';
+import { syncQueuedRevisions } from './revisionSync';
+import { isDemoLimit, isFatalUploadError, warnRefused } from './uploadErrors';
+import { uploadQueuedWork } from './uploadQueue';
+import type { UploadOptions, UploadRunResult } from './uploadRun';
+
+/** Lists other than the first are left out when they are empty. */
+export interface InterviewerSyncResult {
+  sent: number;
+  failed: number;
+  /** Interviews that are still on the phone, finished or not. */
+  remaining: number;
+  supersededUniqueIds: string[];
+  serverKeptUploads?: UploadRunResult['serverKeptUploads'] | undefined;
+  canCodeNowUniqueIds?: string[] | undefined;
+  draftConflictIds?: string[] | undefined;
+  revisionAttentionIds?: string[] | undefined;
+  definitionRefresh?: DefinitionRefreshEntry[] | undefined;
+  codingOutcomes?: UploadRunResult['codingOutcomes'] | undefined;
+}
+
+const DRAFT_PAGE = 100;
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+/** Gives the server the state of the interviews in progress. */
+async function pushDrafts(
+  accountId: string,
+  db: StoreHandle,
+  projects: readonly string[],
+  onConflict: ((draftId: string) => void) | undefined,
+) {
+  const result = { sent: 0, failed: 0, conflictIds: [] as string[] };
+
+  async function push(draft: SyncableDraft): Promise<void> {
+    try {
+      const { applied, conflict } = await syncDraftSnapshot(accountId, db, draft);
+      if (conflict) {
+        result.conflictIds.push(draft.id);
+        onConflict?.(draft.id);
+      }
+      if (applied) result.sent += 1;
+    } catch (error) {
+      if (isFatalUploadError(error)) throw error;
+      warnRefused('draft sync refused', `draft=${draft.id}`, error as ApiError);
+      if (isDemoLimit(error)) await setDraftUploadIssue(db, draft.id, 'demo_limit');
+      result.failed += 1;
+    }
+  }
+
+  for (const projectId of projects) {
+    let page: SyncableDraft[];
+    let after: string | undefined;
+    do {
+      page = await unfinishedDraftsForSync(db, projectId, after, DRAFT_PAGE);
+      for (const draft of page) await push(draft);
+      after = page.at(-1)?.id;
+    } while (page.length === DRAFT_PAGE);
+  }
+  return result;
+}
+
+/** Tells the server what this phone still holds, so that nobody takes unsent interviews for missing ones. */
+async function reportOutstanding(accountId: string, db: StoreHandle): Promise<number> {
+  const count = await countDrafts(db);
+  const body = {
+    count,
+    unique_ids: await draftUniqueIds(db),
+    client_draft_ids: (await draftIds(db)).filter((id) => UUID.test(id)),
+    client_death_ids: (await listRegistrations(db)).map(({ client_death_id }) => client_death_id),
+  };
+  await authedRequest(accountId, `${INTAKE_API}/outstanding`, { method: 'POST', body });
+  return count;
+}
+
+/** Fails at the first step that fails; what was done before stays done. */
+export async function syncInterviewer(
+  accountId: string,
+  db: StoreHandle,
+  onSuperseded?: UploadOptions['onSuperseded'],
+  onDraftConflict?: (draftId: string) => void,
+  onServerKept?: UploadOptions['onServerKept'],
+  onCanCodeNow?: UploadOptions['onCanCodeNow'],
+): Promise<InterviewerSyncResult> {
+  const upload = await uploadQueuedWork(accountId, db, { onSuperseded, onServerKept, onCanCodeNow });
+  await sendQueuedProfileDeletions().catch(() => {});
+  const pack = await refreshReferenceData(accountId, db, { force: true });
+  const projects = pack.projects.map(({ project }) => project.project_id);
+  const drafts = await pushDrafts(accountId, db, projects, onDraftConflict);
+  const revisions = await syncQueuedRevisions(accountId, db, new Set(projects));
+  const definitionRefresh = await refreshAuthorizedProjectDefinitions(accountId, db, pack);
+  const remaining = await reportOutstanding(accountId, db);
+  await refreshCases(accountId, db, pack);
+  const canCodeNowUniqueIds = [...new Set(upload.canCodeNowUniqueIds)];
+  return {
+    sent: upload.sent + drafts.sent + revisions.sent,
+    failed: upload.failed + drafts.failed + revisions.failed,
+    remaining,
+    supersededUniqueIds: upload.supersededUniqueIds,
+    ...(upload.serverKeptUploads.length > 0 && { serverKeptUploads: upload.serverKeptUploads }),
+    ...(canCodeNowUniqueIds.length > 0 && { canCodeNowUniqueIds }),
+    ...(drafts.conflictIds.length > 0 && { draftConflictIds: drafts.conflictIds }),
+    ...(revisions.attentionIds.length > 0 && { revisionAttentionIds: revisions.attentionIds }),
+    ...(definitionRefresh.length > 0 && { definitionRefresh }),
+    ...(upload.codingOutcomes.length > 0 && { codingOutcomes: upload.codingOutcomes }),
+  };
+}
