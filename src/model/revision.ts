@@ -1,0 +1,51 @@
+// Changes to an interview that the server has already received.
+import type { DraftCompletion, DraftEnvelope, InterviewPrefill } from './draft';
+
+/** One submitted interview as the server lists it for revision. */
+export interface SubmittedDraftSummary {
+  draft_id: string;
+  project_id: string;
+  site_id: string;
+  /** The submission; revisions are sent there. */
+  va_sid: string;
+  death_id: string | null;
+  status: 'submitted';
+  unique_id?: string | undefined;
+  deceased_name?: string | undefined;
+  current_section?: string | null | undefined;
+  updated_at?: string | undefined;
+  instrument_code?: string | undefined;
+  instrument_version?: string | undefined;
+}
+
+export type RevisionReason = 'interviewer_correction' | 'respondent_correction' | 'more_information' | 'finish_partial';
+
+/** What the phone remembers of how the interview was taken; other members pass unchanged. */
+export interface RevisionConfig {
+  projectId?: string | undefined;
+  locale?: string | undefined;
+  instrumentCode?: string | undefined;
+  translationVersion?: number | undefined;
+  enabledExtensions?: string[] | undefined;
+  [member: string]: unknown;
+}
+
+/** `attention`: refused or damaged; the interviewer reopens or discards it. */
+export type RevisionState = 'editing' | 'ready' | 'attention';
+
+export interface RevisionRow extends SubmittedDraftSummary {
+  envelope: DraftEnvelope;
+  prefill: InterviewPrefill;
+  config?: RevisionConfig | undefined;
+  /** Of the answers that the server has. */
+  original_answers_sha256: string | null;
+  original_outcome: string | null;
+  reason_code: RevisionReason | null;
+  completion: DraftCompletion | null;
+  /** The answers as they are sent, with their hash; null while they may still change. */
+  frozen_json: string | null;
+  answers_sha256: string | null;
+  state: RevisionState;
+  refusal_code: string | null;
+  updated_at: string;
+}
