@@ -182,14 +182,20 @@ export function Sheet({ visible, title, items, onClose }: SheetProps) {
         return item.selected === undefined ? (
           <SheetRow key={item.key} label={item.label} disabled={item.disabled} onPress={press} />
         ) : (
-          <ChoiceItem key={item.key} {...item} selected={item.selected} onPress={press} />
+          <ChoiceItem
+            key={item.key}
+            label={item.label}
+            disabled={item.disabled}
+            selected={item.selected}
+            onPress={press}
+          />
         );
       })}
     </BottomSheet>
   );
 }
 
-function ChoiceItem({ label, selected, disabled = false, onPress }: FormMenuItem & { selected: boolean }) {
+function ChoiceItem({ label, selected, disabled = false, onPress }: Omit<FormMenuItem, 'key'> & { selected: boolean }) {
   const { ui, typography } = useTheme();
   return (
     <Touchable

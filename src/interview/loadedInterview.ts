@@ -4,6 +4,7 @@ import type { AccountRecord } from '../model/account';
 import type { Answers, DefinitionPin, DraftBinding, InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
+import type { InterviewerRecall } from '../store/interviewerRecall';
 import type { DraftConfig } from './draftConfig';
 
 export interface LoadedInterview {
@@ -17,7 +18,7 @@ export interface LoadedInterview {
   accessVersion: number;
   hasStartedSection: boolean;
   /** What the interviewer answered about themselves the last time. */
-  recall?: unknown;
+  recall?: InterviewerRecall | undefined;
   profileAnswers?: Answers | undefined;
   accountName?: string | undefined;
   projectId: string;
@@ -43,7 +44,7 @@ export interface InterviewParams {
 
 export interface InterviewRouter {
   back(): void;
-  replace(route: { pathname: '/form'; params: Record<string, string> }): void;
+  replace(route: { pathname: '/form'; params: InterviewParams & { draftId: string } }): void;
 }
 
 export interface InterviewLoadContext {
