@@ -47,7 +47,8 @@ interface DialogProps {
   children: ReactNode;
 }
 
-export function Dialog({
+/** Inside the host's modal, which must have let go of the focus before the opener can get it back. */
+function DialogContent({
   id,
   part,
   title,
@@ -60,7 +61,7 @@ export function Dialog({
   portalThemeStyle,
   children,
 }: DialogProps) {
-  const { View, Text, Pressable, Modal } = useElements();
+  const { View, Text, Pressable } = useElements();
   const panel = useRef<unknown>(null);
   const closeButton = useRef<unknown>(null);
   const keepPanel = useCallback((node: unknown) => {
@@ -82,7 +83,7 @@ export function Dialog({
     if (event.key === 'Tab' && element) keepTabInside(element, event);
   };
 
-  const content = (
+  return (
     <View testID={`${part}-overlay`} style={[look.overlay, portalThemeStyle]}>
       <Pressable
         role="button"
@@ -123,10 +124,14 @@ export function Dialog({
       </View>
     </View>
   );
-  if (!Modal) return content;
+}
+
+export function Dialog(props: DialogProps) {
+  const { Modal } = useElements();
+  if (!Modal) return <DialogContent {...props} />;
   return (
-    <Modal transparent animationType="none" onRequestClose={onClose}>
-      {content}
+    <Modal transparent animationType="none" onRequestClose={props.onClose}>
+      <DialogContent {...props} />
     </Modal>
   );
 }

@@ -30,7 +30,15 @@ export const formStyles = {
   mainColumn: role({ flex: 1, minWidth: 0 }),
   progress: role({ marginBottom: 8, fontSize: 13, lineHeight: 18, fontWeight: '600' }, { color: 'muted' }),
   sectionTitle: role(
-    { marginBottom: 12, fontSize: 22, lineHeight: 30, fontWeight: '700', color: defaultFormTheme.text },
+    // It gets the focus with each new section, which needs no frame around it.
+    {
+      marginBottom: 12,
+      fontSize: 22,
+      lineHeight: 30,
+      fontWeight: '700',
+      color: defaultFormTheme.text,
+      outlineWidth: 0,
+    },
     { color: 'brandDeep' },
   ),
   sectionCard: role(

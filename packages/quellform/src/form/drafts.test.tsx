@@ -1,0 +1,168 @@
+import { act, screen } from '@testing-library/react';
+import { draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
+import { questionnaire } from '../testing/questionnaire';
+import type { FormNavigationState } from './types';
+
+const interview = questionnaire({ first: { name: {}, village: {} }, second: { story: {} } });
+const shown = (question: string) => (screen.getByTestId(`question-${question}`) as HTMLInputElement).value;
+
+test('one write at a time; whoever asks meanwhile shares one more, with the answers of its start', async () => {
+  const store = testStore();
+  const { controller } = await drawForm(interview, { draftStore: store });
+  store.held = true;
+  type('name', 'A');
+  const requests: Promise<void>[] = [];
+  const ask = () => act(() => void requests.push(controller().saveDraft()));
+  ask();
+  type('name', 'As');
+  ask();
+  ask();
+  ask();
+  type('name', 'Asha');
+  await settle();
+  expect(store.written.map(({ data }) => data.name)).toEqual(['A']);
+  await store.release();
+  await requests[0];
+  expect(store.written.map(({ data }) => data.name)).toEqual(['A', 'Asha']);
+  await store.release();
+  await Promise.all(requests);
+  expect(store.written).toHaveLength(2);
+});
+
+test('a failed write is told and does not stop the next one', async () => {
+  const store = testStore();
+  const onDraftError = vi.fn();
+  const onDraftSaved = vi.fn();
+  const { controller } = await drawForm(interview, { draftStore: store, onDraftError, onDraftSaved });
+  store.failure = new Error('disk full');
+  type('name', 'Asha');
+  await act(() => controller().saveDraft());
+  expect(onDraftError).toHaveBeenCalledExactlyOnceWith(store.failure);
+  expect(screen.getByText('Draft could not be saved')).toBeTruthy();
+  store.failure = undefined;
+  await press('Save draft');
+  expect(onDraftSaved).toHaveBeenCalledTimes(1);
+  expect(screen.getByText('Draft saved')).toBeTruthy();
+  type('name', 'Asha D');
+  expect(screen.getByText('Draft not saved yet')).toBeTruthy();
+});
+
+test('every change is saved where the host wants it, but no draft is made for a form without answers', async () => {
+  const store = testStore();
+  await drawForm(interview, { draftStore: store, autoSaveDraftOnChange: true });
+  expect(store.written).toEqual([]);
+  type('name', 'A');
+  await settle();
+  type('name', '');
+  await settle();
+  // The cleared answer must not stay in the store.
+  expect(store.written.map(({ data }) => data)).toEqual([{ name: 'A' }, {}]);
+});
+
+test('the draft comes back in its section, and keeps the time of its beginning', async () => {
+  const store = testStore(draftOf({ name: 'Asha', story: 'Fever' }, { currentSection: 'second' }));
+  const onDraftRestored = vi.fn();
+  const { controller } = await drawForm(interview, { draftStore: store, onDraftRestored });
+  expect(onDraftRestored).toHaveBeenCalledExactlyOnceWith({ status: 'restored' });
+  expect([heading(), shown('story')]).toEqual(['second', 'Fever']);
+  await act(() => controller().saveDraft());
+  expect(store.written[0]).toMatchObject({ createdAt: '2024-01-01T00:00:00.000Z', data: { name: 'Asha' } });
+});
+
+test('what is answered while the draft still loads stays on top of it', async () => {
+  const store = testStore(draftOf({ name: 'Asha', village: 'Rampur' }));
+  store.held = true;
+  const { session } = await drawForm(interview, { draftStore: store, initialData: { village: 'Sitapur' } });
+  type('name', 'Usha');
+  type('village', '');
+  await store.release();
+  expect(session.data).toEqual({ name: 'Usha' });
+});
+
+test('a draft of another version is replaced by the next write', async () => {
+  const store = testStore(draftOf({ name: 'Asha' }, { instrumentVersion: '0' }));
+  const { session, controller } = await drawForm(interview, { draftStore: store });
+  expect(session.data).toEqual({});
+  await act(() => controller().saveDraft());
+  expect(store.written).toHaveLength(1);
+});
+
+test('a draft that cannot be read is never overwritten, and asked for again', async () => {
+  vi.useFakeTimers();
+  const store = testStore(draftOf({ village: 'Rampur' }));
+  store.failure = new Error('locked');
+  const onDraftError = vi.fn();
+  const { controller, session } = await drawForm(interview, {
+    draftStore: store,
+    onDraftError,
+    autoSaveDraftIntervalMs: 20_000,
+  });
+  type('name', 'Asha');
+  await act(() => controller().saveDraft());
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(store.written).toEqual([]);
+  expect(onDraftError).toHaveBeenCalledTimes(1);
+  store.failure = undefined;
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  await act(() => vi.advanceTimersByTimeAsync(20_000));
+  expect(session.data).toEqual({ name: 'Asha', village: 'Rampur' });
+  expect(store.written.at(-1)?.data).toEqual(session.data);
+});
+
+function testHistory() {
+  let listener = (_state?: FormNavigationState) => {};
+  const entries: FormNavigationState[] = [];
+  let at = 0;
+  const move = (by: number) => {
+    at += by;
+    listener(entries[at]);
+  };
+  return {
+    entries,
+    move: (by: number) => act(async () => move(by)),
+    navigation: {
+      read: () => entries[at],
+      replace: ({ data: _, ...state }: FormNavigationState) => {
+        entries[at] = state;
+      },
+      push: (state: FormNavigationState) => {
+        at += 1;
+        entries.splice(at, entries.length, state);
+      },
+      back: () => queueMicrotask(() => move(-1)),
+      subscribe: (next: typeof listener) => {
+        listener = next;
+        return () => {};
+      },
+    },
+  };
+}
+
+test('going through the history keeps the place, and never brings back older answers', async () => {
+  const { createWhoVaForm } = await import('./createWhoVaForm');
+  const { formElements } = await import('../native/elements');
+  const history = testHistory();
+  const store = testStore();
+  const Form = createWhoVaForm({ ...formElements, navigation: history.navigation });
+  const { session } = await drawForm(interview, { draftStore: store }, Form);
+  await press('Next');
+  type('story', 'Fever');
+  await press('Preview answers');
+  expect(screen.getByTestId('preview-answer-story').textContent).toContain('Fever');
+  await press('Back to form');
+  expect([heading(), shown('story')]).toEqual(['second', 'Fever']);
+  await history.move(1);
+  expect(screen.getByText('Answer preview')).toBeTruthy();
+
+  // An answer that is not in the store yet, given before and while the stored draft is read.
+  await history.move(-1);
+  type('story', 'Fever and cough');
+  await history.move(0);
+  expect(shown('story')).toBe('Fever and cough');
+  await press('Save draft');
+  store.held = true;
+  await history.move(0);
+  type('story', 'Fever, cough and rash');
+  await store.release();
+  expect(session.data.story).toBe('Fever, cough and rash');
+});

@@ -1,0 +1,190 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { formElements } from '../native/elements';
+import { card, drawForm, heading, press, settle, testStore, type } from '../testing/form';
+import { questionnaire } from '../testing/questionnaire';
+import { createWhoVaForm } from './createWhoVaForm';
+import type { FormHost, WhoVaFormProps } from './types';
+
+const interview = questionnaire({
+  first: {
+    name: { required: true },
+    fever: { choices: ['yes', 'no'] },
+    days: { control: 'integer', relevant: "${fever} = 'yes'", required: true, label: { en: 'How many days?' } },
+  },
+  second: { born: { control: 'date' }, story: { required: true } },
+});
+
+test('an interview from the first question to its end', async () => {
+  const store = testStore();
+  const onValidation = vi.fn();
+  const onComplete = vi.fn();
+  await drawForm(interview, { draftStore: store, onValidation, onComplete });
+  await press('Next');
+  expect(onValidation.mock.lastCall?.[0]).toMatchObject([{ question: 'name', code: 'required' }]);
+  expect(screen.getByRole('alert').textContent).toBe('This question is required.');
+  expect([heading(), store.written.length]).toEqual(['first', 1]);
+
+  type('name', 'Asha');
+  expect(screen.queryByRole('alert')).toBeNull();
+  expect(card('days')).toBeNull();
+  await press('question-fever-choice-yes');
+  type('days', '3');
+  await press('Next');
+  expect(heading()).toBe('second');
+  await press('Back');
+  expect(heading()).toBe('first');
+  await press('Next');
+
+  await press('Complete');
+  expect(screen.getByTestId('problems-dialog').textContent).toContain('second › story');
+  await press('problems-close');
+  type('story', 'Fever');
+  await press('Complete');
+  expect(onComplete).toHaveBeenCalledTimes(1);
+  expect(onComplete.mock.lastCall?.[0]).toMatchObject({ valid: true, data: { name: 'Asha', days: 3, story: 'Fever' } });
+  expect(store.written.at(-1)?.data).toEqual(onComplete.mock.lastCall?.[0].data);
+});
+
+test('an unfinished date holds the page, whatever the other answers are', async () => {
+  const onValidation = vi.fn();
+  await drawForm(interview, { onValidation, initialData: { name: 'Asha', story: 'Fever' } });
+  await press('Next');
+  for (const [part, text] of Object.entries({ day: '31', month: '02', year: '2020' })) type(`born-${part}`, text);
+  await press('Complete');
+  expect(onValidation.mock.lastCall?.[0]).toMatchObject([{ question: 'born', code: 'type' }]);
+  expect(screen.getByTestId('problem-born')).toBeTruthy();
+});
+
+test('the way to a problem leads to its question, or to the one that hides it', async () => {
+  vi.useFakeTimers();
+  const serverProblems = [{ question: 'story', message: 'Too short' }, { message: 'Case is closed' }];
+  const onProblemsChange = vi.fn();
+  const { controller, session } = await drawForm(interview, {
+    serverProblems,
+    onProblemsChange,
+    initialData: { story: 'x', fever: 'no' },
+  });
+  act(() => controller().showProblems());
+  await settle();
+  expect(screen.getByRole('heading', { name: 'Problems to fix (3)' })).toBeTruthy();
+  expect(screen.queryByTestId('problem-go-general')).toBeNull();
+  await press('problem-go-story');
+  expect([heading(), screen.queryByTestId('problems-dialog')]).toEqual(['second', null]);
+  await act(() => vi.advanceTimersByTimeAsync(200));
+  expect(document.activeElement).toBe(screen.getByTestId('question-story'));
+  type('story', 'longer');
+  await settle();
+  expect(onProblemsChange.mock.lastCall).toEqual([2]);
+
+  act(() => expect(controller().goToQuestion('days')).toMatchObject({ status: 'hidden', question: 'fever' }));
+  expect([heading(), screen.getByTestId('focus-notice').textContent]).toEqual([
+    'first',
+    expect.stringContaining('fever'),
+  ]);
+  await act(() => vi.advanceTimersByTimeAsync(11_000));
+  expect(screen.queryByTestId('focus-notice')).toBeNull();
+  expect(controller().goToQuestion('nobody')).toEqual({ status: 'unavailable', requested: 'nobody' });
+  expect(session.data.story).toBe('longer');
+});
+
+const formWidth = (width: number) => {
+  const measured = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue({ width } as DOMRect);
+  onTestFinished(() => measured.mockRestore());
+};
+
+test.each<[width: number, header: boolean]>([
+  [411, true],
+  [899, true],
+  [900, false],
+])('at %i points the sections stand above the page: %s', async (width, header) => {
+  formWidth(width);
+  await drawForm(interview);
+  expect(screen.queryByTestId('section-progress') !== null).toBe(header);
+  expect(screen.queryByTestId('section-rail') !== null).toBe(!header);
+});
+
+test('the drawer leads to any section and gives the focus back', async () => {
+  const store = testStore();
+  formWidth(411);
+  await drawForm(interview, { draftStore: store });
+  const toggle = screen.getByTestId('section-drawer-toggle');
+  await press('section-drawer-toggle');
+  expect(document.activeElement).toBe(screen.getByTestId('section-drawer-close'));
+  fireEvent.keyDown(screen.getByTestId('section-drawer'), { key: 'Escape' });
+  expect(screen.queryByTestId('section-drawer')).toBeNull();
+  expect(document.activeElement === toggle).toBe(true);
+  const choose = async (name: string) => {
+    await press('section-drawer-toggle');
+    fireEvent.click(within(screen.getByTestId('section-drawer')).getByRole('button', { name }));
+    await settle();
+  };
+  await choose('1. first');
+  expect([store.written.length, screen.queryByTestId('section-drawer')]).toEqual([0, null]);
+  await choose('2. second');
+  expect([heading(), store.written.length, screen.queryByTestId('section-drawer')]).toEqual(['second', 1, null]);
+});
+
+test('an answer redraws its own question and those that speak of it', async () => {
+  const drawn: string[] = [];
+  const noting: FormHost['Text'] = (props) => {
+    if (props.testID?.startsWith('question-code-')) drawn.push(props.testID.slice('question-code-'.length));
+    return <formElements.Text {...props} />;
+  };
+  const coded = questionnaire({
+    first: {
+      name: { label: { en: '(Q1) Name' } },
+      village: { label: { en: '(Q2) Village' } },
+      fever: { label: { en: '(Q3) Did ${name} have fever?' } },
+    },
+  });
+  await drawForm(coded, {}, createWhoVaForm({ ...formElements, Text: noting }));
+  drawn.length = 0;
+  type('name', 'Asha');
+  await settle();
+  expect(drawn).toEqual(['name', 'fever']);
+  expect(card('fever')?.textContent).toContain('Did Asha have fever?');
+});
+
+const instruction = `[${'Ask the family to bring every paper that they have. '.repeat(3)}]`;
+const prompts = questionnaire({
+  first: {
+    unit: { label: { en: instruction, hi: '[कागज़]' } },
+    days: { label: { en: instruction } },
+    child: { label: { en: '(Id1) [How old]:', hi: '(Id1) [उम्र]:' }, required: true },
+  },
+  second: { last: {} },
+});
+
+test.each<[string, WhoVaFormProps, Record<string, string>]>([
+  ['plain', {}, { unit: 'Interviewer', days: 'Interviewer', child: 'Id1How old:' }],
+  ['condensed', { condensePrompts: true }, { unit: 'Interviewer', days: '', child: 'Id1How old:' }],
+  ['in Hindi', { locale: 'hi', showEnglish: true }, { unit: 'कागज़', child: 'उम्र:\u00a0*How old:' }],
+])('prompts %s', async (_, props, expected) => {
+  await drawForm(prompts, props);
+  for (const [question, text] of Object.entries(expected)) {
+    const shown = card(question)?.textContent;
+    if (text === '') expect(shown).toBe('');
+    else expect(shown).toContain(text);
+  }
+});
+
+test('a long instruction is folded once it has been seen', async () => {
+  await drawForm(prompts, { condensePrompts: true }, createWhoVaForm(formElements));
+  const prompt = () => screen.getByRole('button', { name: /^Interviewer instruction: Ask/ });
+  expect(prompt().getAttribute('aria-expanded')).toBe('true');
+  await press('2. second');
+  await press('1. first');
+  expect(prompt().getAttribute('aria-expanded')).toBe('false');
+  fireEvent.click(prompt());
+  expect(prompt().getAttribute('aria-expanded')).toBe('true');
+});
+
+test('a form that cannot have its questionnaire says so', async () => {
+  const onInstrumentError = vi.fn();
+  const Form = createWhoVaForm(formElements, () => Promise.reject(new Error('offline')));
+  render(<Form onInstrumentError={onInstrumentError} />);
+  expect(screen.getByText('Loading questionnaire…')).toBeTruthy();
+  await settle();
+  expect(screen.getByRole('alert').textContent).toBe('The questionnaire could not be loaded.');
+  expect(onInstrumentError).toHaveBeenCalledTimes(1);
+});
