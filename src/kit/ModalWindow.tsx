@@ -32,6 +32,7 @@ export function ModalWindow({ label, onClose, animation = 'fade', children }: Mo
       animationType={animation}
       statusBarTranslucent
       navigationBarTranslucent
+      supportedOrientations={['portrait', 'landscape']}
       accessibilityLabel={label}
       onRequestClose={onClose}
     >

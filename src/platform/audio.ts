@@ -7,6 +7,7 @@ import {
   requestRecordingPermissionsAsync,
   setAudioModeAsync,
 } from 'expo-audio';
+import { deleteFile } from './files';
 import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
 
 export type { AudioPlayer, AudioRecorder, PlayerStatus, RecorderSettings } from './types';
@@ -38,8 +39,14 @@ export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettin
     pause: () => recorder.pause(),
     resume: () => recorder.record(),
     async stop() {
-      await recorder.stop();
-      return recorder.uri;
+      try {
+        await recorder.stop();
+        return recorder.uri;
+      } catch (error) {
+        // What cannot be stopped leaves a file that cannot be played.
+        if (recorder.uri) await deleteFile(recorder.uri).catch(() => {});
+        throw error;
+      }
     },
     release: () => recorder.release(),
   };

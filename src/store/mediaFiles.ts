@@ -52,11 +52,8 @@ async function writeMedia(name: string, bytes: Uint8Array): Promise<string> {
 export const writePlaybackCopy = (name: string, extension: string, bytes: Uint8Array): Promise<string> =>
   writeMedia(`${name}-${Date.now()}.${extension}`, bytes);
 
-export const writeCaptureFile = async (name: string, base64: string): Promise<string> =>
-  writeMedia(
-    `${name}-scan.jpg`,
-    Uint8Array.from(atob(base64), (character) => character.charCodeAt(0)),
-  );
+export const writeCaptureFile = (name: string, bytes: Uint8Array): Promise<string> =>
+  writeMedia(`${name}-scan.jpg`, bytes);
 
 export async function wipeMediaCache(): Promise<void> {
   for (const folder of WIPED_FOLDERS) await deleteFile(`${cacheFolder()}${folder}`).catch(() => {});

@@ -10,6 +10,8 @@ import type { AnswerMap, AnswerRecord, QuestionRecord } from './engine/types';
 export type {
   AttachmentValue,
   AudioRecordingValue,
+  ImageInspection,
+  ImagePolicy,
   ProcessedImageValue,
   RetainedPdfValue,
 } from './engine/attachments';

@@ -1,0 +1,163 @@
+// A recording from the microphone to the encrypted store. What was recorded is kept when a call or another app comes
+// between, which pauses it, and when it reaches its limit, at which it stores itself.
+import type { AudioRecordingValue, RecordingSession } from '@corvelle/quellform/native';
+import { type AudioRecorder, createRecorder, setRecordingMode } from '../platform/audio';
+import { randomUUID } from '../platform/crypto';
+import { onLifecycle } from '../platform/lifecycle';
+import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
+import { fileSize, readBytes, removeFile } from '../store/mediaFiles';
+import { type AskingQuestion, type DraftAttachmentContext, removeStored } from './attachmentStorage';
+import { ensureMicrophone } from './permissions';
+
+export const AUDIO_MAX_MS = 30 * 60 * 1000;
+export const AUDIO_MAX_BYTES = 25 * 1024 * 1024;
+
+/** Enough for speech; half an hour stays below 8 MB. */
+const SPEECH = { sampleRate: 22_050, channels: 1, bitRate: 32_000 };
+
+/** Tells when the app is no longer in front of its user. */
+export const watchInterruptions = (onInterruption: () => void): (() => void) =>
+  onLifecycle((state) => {
+    if (state !== 'active') onInterruption();
+  });
+
+const endRecordingMode = () => setRecordingMode(false).catch(() => {});
+
+async function startRecorder(): Promise<AudioRecorder> {
+  await setRecordingMode(true);
+  let recorder: AudioRecorder | undefined;
+  try {
+    recorder = createRecorder(SPEECH);
+    await recorder.start();
+    return recorder;
+  } catch (error) {
+    recorder?.release();
+    await endRecordingMode();
+    throw error;
+  }
+}
+
+async function stopRecorder(recorder: AudioRecorder): Promise<string | null> {
+  try {
+    return await recorder.stop();
+  } finally {
+    recorder.release();
+    await endRecordingMode();
+  }
+}
+
+async function storeRecording(
+  { db, draftId, projectId }: DraftAttachmentContext,
+  question: AskingQuestion,
+  file: string,
+  durationMs: number,
+): Promise<AudioRecordingValue> {
+  const size = await fileSize(file);
+  if (size <= 0) throw new Error('audio_empty');
+  if (size > AUDIO_MAX_BYTES) throw new Error('audio_too_large');
+  const bytes = await readBytes(file);
+  const id = randomUUID();
+  const name = `${id}.m4a`;
+  const mimeType = 'audio/mp4';
+  await saveAttachment(db, {
+    id,
+    draftId,
+    projectId,
+    question: question.name,
+    kind: 'audio',
+    mimeType,
+    ext: 'm4a',
+    bytes,
+    durationMs,
+  });
+  return {
+    id,
+    uri: REFERENCE_PREFIX + id,
+    name,
+    originalName: name,
+    mimeType,
+    size: bytes.length,
+    durationMs,
+    processed: true,
+  };
+}
+
+export async function startAudioRecording(
+  context: DraftAttachmentContext,
+  question: AskingQuestion,
+): Promise<Required<RecordingSession>> {
+  await ensureMicrophone();
+  const recorder = await startRecorder();
+
+  /** Of the finished segments. */
+  let recordedMs = 0;
+  /** When the running segment began; none while paused. */
+  let since: number | undefined = Date.now();
+  let limit: ReturnType<typeof setTimeout> | undefined;
+  /** Shared by the limit and by everyone who stops the recording. */
+  let finishing: Promise<AudioRecordingValue> | undefined;
+  let cancelled = false;
+
+  const elapsedMs = () =>
+    Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : Math.max(0, Date.now() - since)));
+
+  const startLimit = () => {
+    limit = setTimeout(() => void finish().catch(() => {}), AUDIO_MAX_MS - elapsedMs());
+  };
+
+  const stopWatching = () => {
+    clearTimeout(limit);
+    endInterruptions();
+  };
+
+  function finish(): Promise<AudioRecordingValue> {
+    finishing ??= (async () => {
+      stopWatching();
+      const durationMs = elapsedMs();
+      const file = await stopRecorder(recorder);
+      if (!file) throw new Error('audio_missing');
+      try {
+        return await storeRecording(context, question, file, durationMs);
+      } finally {
+        await removeFile(file);
+      }
+    })();
+    return finishing;
+  }
+
+  const over = () => cancelled || finishing !== undefined;
+
+  async function pause(): Promise<void> {
+    if (over() || since === undefined) return;
+    recorder.pause();
+    recordedMs = elapsedMs();
+    since = undefined;
+    clearTimeout(limit);
+  }
+
+  const endInterruptions = watchInterruptions(() => void pause().catch(() => {}));
+  startLimit();
+
+  return {
+    stop: finish,
+    pause,
+    async resume() {
+      if (over() || since !== undefined) return;
+      recorder.resume();
+      since = Date.now();
+      startLimit();
+    },
+    getState: () => ({ elapsedMs: elapsedMs(), paused: since === undefined, limitMs: AUDIO_MAX_MS }),
+    async cancel() {
+      if (cancelled) return;
+      cancelled = true;
+      stopWatching();
+      if (finishing !== undefined) {
+        const stored = await finishing.catch(() => undefined);
+        if (stored) await removeStored(context, stored);
+      } else {
+        await removeFile(await stopRecorder(recorder));
+      }
+    },
+  };
+}
