@@ -220,6 +220,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     if (!isCurrent()) return;
   }
 
+  context.holdDraft();
   const host = await resolveDraftHost(db, draftId, { ...params, projectId });
   if (!isCurrent()) return;
   const caseTakesInterviews = Boolean(caseDetail?.prefill) && canStartDeathInterview(caseDetail?.state);

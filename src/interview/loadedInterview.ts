@@ -57,6 +57,8 @@ export interface InterviewLoadContext {
   setLoaded(interview: LoadedInterview): void;
   setLocale(code: string): void;
   setTrainingDraft(training: boolean): void;
+  /** From here on no copy from the server may take the place of the stored draft. */
+  holdDraft(): void;
   /** False once the screen has started another load or closed. */
   isCurrent(): boolean;
   /** Puts the message in place of the interview. */

@@ -19,6 +19,7 @@ import { clearRefusedDraftInTransaction } from '../store/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow } from '../store/draftLists';
 import { deleteMeta, getMeta, setMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
+import { isDraftOpen } from '../store/openDrafts';
 import { isRefused, refusalAnswers } from '../store/sendErrors';
 import type { DraftDefaults } from './interviewTargets';
 import {
@@ -109,7 +110,7 @@ async function coveredByRefusal(db: StoreHandle, item: SyncItem): Promise<readon
   return consent?.envelope.decision === 'refused' ? consent.covered_fields : [];
 }
 
-/** Puts the server's copy in the place of the phone's; false when the phone's has changed since it was read. */
+/** Puts the server's copy in the place of the phone's; false when that has changed since, or is open in a form. */
 async function storeServerWinner(
   db: StoreHandle,
   item: SyncItem,
@@ -126,6 +127,7 @@ async function storeServerWinner(
     createdAt: local.createdAt,
     covered: await coveredByRefusal(db, item),
   });
+  if (isDraftOpen(item.id)) return false;
   const { changes } = await db.runAsync(
     `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, server_draft_id = ?, draft_sync_dirty = 0,
       prefill = COALESCE(?, prefill)
@@ -242,6 +244,8 @@ async function pushSnapshot(
         createdAt: local.createdAt,
       })
     : null;
+  // The form would write its answers over the server's; once it has closed, the next push settles it.
+  if (adopted && isDraftOpen(draftId)) return { applied: false, conflict: true, message: LOCAL_KEPT, draftId };
   const { changes } = await db.runAsync(
     `UPDATE drafts SET envelope = ?, updated_at = ?, server_draft_id = ?, base_updated_at = ?, draft_sync_dirty = 0
     WHERE ${UNCHANGED} AND ${OPEN}`,
