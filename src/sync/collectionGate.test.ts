@@ -43,6 +43,7 @@ const rules = (sites: object[], units: object[] = [], more: object = {}) => {
 
 let db: StoreHandle;
 beforeEach(async () => {
+  resetPhoneClock(); // other tests have spoken to a server with today's date
   vi.useFakeTimers({ toFake: ['Date'], now: NOON });
   db = await openTestStore();
 });
