@@ -10,7 +10,7 @@ import { useFormTheme } from '../form/theme';
 import type { RoleStyle } from '../form/themeBridge';
 import { type ColumnLayout, choiceText, columnLayout, gridOf, suitsGrid } from './choiceLayout';
 import { useHost } from './host';
-import { ChoiceCell, ChoiceIndicator, ChoiceLabel, FocusRingInput, groupName, questionId } from './parts';
+import { ChoiceCell, ChoiceIndicator, ChoiceLabel, FocusRingInput, fieldState, groupName, questionId } from './parts';
 import { appearanceTokens, controlLabel } from './questionReading';
 import type { QuestionControlProps } from './types';
 
@@ -219,9 +219,7 @@ function SearchableSingleChoice({ question, value, locale, issues, onAnswer }: Q
         aria-label={controlLabel(question, locale)}
         aria-expanded
         aria-controls={listId}
-        aria-invalid={invalid}
-        aria-readonly={readOnly}
-        editable={!readOnly}
+        {...fieldState(readOnly, invalid)}
         autoCorrect={false}
         placeholder="Search language"
         value={search}

@@ -10,7 +10,7 @@ import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
 import { useDraftIssue } from './draftIssue';
 import { useHost, useServices } from './host';
 import { foldDigits } from './numberText';
-import { FocusRingInput, Glyph, questionId } from './parts';
+import { FocusRingInput, fieldState, Glyph, questionId } from './parts';
 import { controlLabel, dateBounds, hasAppearance } from './questionReading';
 import type { DateInputHandle, Focusable, QuestionControlProps, TextInputElementProps } from './types';
 
@@ -143,8 +143,7 @@ function DateParts(props: QuestionControlProps) {
   };
   const field = {
     'aria-describedby': id('-format'),
-    'aria-invalid': issues.length > 0,
-    editable: !readOnly,
+    ...fieldState(readOnly, issues.length > 0),
     autoCapitalize: 'none',
     autoCorrect: false,
     keyboardType: 'number-pad',

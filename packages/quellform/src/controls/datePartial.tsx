@@ -8,7 +8,7 @@ import { useDraftIssue } from './draftIssue';
 import { useHost } from './host';
 import { StepButton } from './numberField';
 import { foldDigits } from './numberText';
-import { FocusRingInput, questionId } from './parts';
+import { FocusRingInput, fieldState, questionId } from './parts';
 import { controlLabel, dateBounds } from './questionReading';
 import type { QuestionControlProps, SelectElementProps } from './types';
 
@@ -210,9 +210,7 @@ export function DateTextInput({ yearOnly = false, ...props }: QuestionControlPro
   return (
     <FocusRingInput
       aria-label={controlLabel(question, locale)}
-      aria-invalid={issues.length > 0}
-      aria-readonly={readOnly}
-      editable={!readOnly}
+      {...fieldState(readOnly, issues.length > 0)}
       {...(yearOnly ? { keyboardType: 'number-pad' } : { type: 'month' })}
       placeholder={yearOnly ? 'YYYY' : 'YYYY-MM'}
       maxLength={length}

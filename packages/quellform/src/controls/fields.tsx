@@ -9,7 +9,7 @@ import { useDraftIssue } from './draftIssue';
 import { useHost } from './host';
 import { NumberField } from './numberField';
 import { foldDigits, formatGrouped, withoutGrouping } from './numberText';
-import { ChoiceCell, FocusRingInput, questionId } from './parts';
+import { ChoiceCell, FocusRingInput, fieldState, questionId } from './parts';
 import { pendingTextCommits } from './pendingAnswers';
 import { controlLabel, hasAppearance, rangeOptions, rangeParameters } from './questionReading';
 import type { QuestionControlProps, TextInputElementProps } from './types';
@@ -29,9 +29,7 @@ function Field({ question, locale, issues, onChangeText, style, ...input }: Fiel
   return (
     <FocusRingInput
       aria-label={controlLabel(question, locale)}
-      aria-invalid={issues.length > 0}
-      aria-readonly={readOnly}
-      editable={!readOnly}
+      {...fieldState(readOnly, issues.length > 0)}
       testID={questionId(question.name)}
       {...input}
       onChangeText={(text) => {
@@ -92,6 +90,7 @@ interface HeldText {
 function useHeldText({ value, onAnswer }: QuestionControlProps) {
   const [held, setHeld] = useState<HeldText>();
   const latest = useRef<HeldText>(undefined);
+  const committed = useRef(false);
   const keep = (next: HeldText | undefined) => {
     latest.current = next;
     setHeld(next);
@@ -99,13 +98,18 @@ function useHeldText({ value, onAnswer }: QuestionControlProps) {
   const commit = () => {
     const typed = latest.current;
     if (!typed) return;
+    committed.current = true;
     keep(undefined);
     onAnswer(orNothing(typed.text));
   };
-  const dropIfAnswered = useEffectEvent((answer: AnswerValue) => {
-    if (latest.current && latest.current.base !== answer) keep(undefined);
+  const compare = useEffectEvent(() => {
+    const typed = latest.current;
+    // Typing may go on before the committed answer is drawn; only an answer from elsewhere replaces it.
+    if (typed && committed.current) latest.current = { ...typed, base: value };
+    else if (typed && typed.base !== value) keep(undefined);
+    committed.current = false;
   });
-  useLayoutEffect(() => dropIfAnswered(value), [value]);
+  useLayoutEffect(() => compare());
   const commitNow = useEffectEvent(commit);
   useEffect(() => {
     const flush = () => commitNow();

@@ -4,7 +4,7 @@ import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
 import { useHost } from './host';
 import { decimalsOf, roundTo } from './numberText';
-import { FocusRingInput, questionId, useThemeColours } from './parts';
+import { FocusRingInput, fieldState, questionId, useThemeColours } from './parts';
 import { constraintBounds, controlLabel, type NumberBounds, numericUnit } from './questionReading';
 import type { QuestionControlProps, TextInputElementProps } from './types';
 
@@ -123,9 +123,7 @@ export function NumberField({
       />
       <FocusRingInput
         aria-label={controlLabel(question, locale)}
-        aria-invalid={issues.length > 0}
-        aria-readonly={readOnly}
-        editable={!readOnly}
+        {...fieldState(readOnly, issues.length > 0)}
         autoCapitalize="none"
         autoCorrect={false}
         spellCheck={false}

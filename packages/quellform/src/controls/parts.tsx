@@ -258,6 +258,14 @@ export function ConfirmPrompt({
   );
 }
 
+/** How a text field says that it takes no text, or that what it holds is wrong. */
+export const fieldState = (readOnly: boolean, invalid: boolean) => ({
+  editable: !readOnly,
+  'aria-invalid': invalid,
+  // In a browser the mere mention makes a field read-only, whatever the value.
+  ...(readOnly && { 'aria-readonly': true }),
+});
+
 /** The host's text field, with a ring around it while it has the focus in a themed form. */
 export function FocusRingInput({ style, onFocus, onBlur, ...props }: TextInputElementProps) {
   const { TextInput } = useHost();

@@ -60,8 +60,8 @@ export async function drawForm(
     instrument,
     draftId: 'draft',
     autoSaveDraftIntervalMs: false,
-    onReady: (ready) => {
-      session = ready;
+    onReady: (opened) => {
+      session = opened;
     },
     onDraftController: (current) => {
       controller = current;
@@ -70,9 +70,11 @@ export async function drawForm(
   };
   const { unmount, rerender } = render(<Form {...given} />);
   await settle();
-  if (!session) throw new Error('The form did not open');
+  const ready = session;
+  if (!ready) throw new Error('The form did not open');
   return {
-    session,
+    session: ready,
+    goToSection: (name: string) => act(async () => void ready.goToSection(name)),
     controller: () => controller as DraftController,
     unmount,
     change: (changed: WhoVaFormProps) => rerender(<Form {...given} {...changed} />),
