@@ -1,6 +1,6 @@
 // A recording from the microphone to the encrypted store. What was recorded is kept when a call or another app comes
 // between, which pauses it, and when it reaches its limit, at which it stores itself.
-import type { AudioRecordingValue, RecordingSession } from '@corvelle/quellform/native';
+import type { AudioRecordingValue, RecordingSession, RecordingState } from '@corvelle/quellform/native';
 import { type AudioRecorder, createRecorder, setRecordingMode } from '../platform/audio';
 import { randomUUID } from '../platform/crypto';
 import { onLifecycle } from '../platform/lifecycle';
@@ -82,10 +82,16 @@ async function storeRecording(
   };
 }
 
+export interface PausableRecording extends RecordingSession {
+  pause(): Promise<void>;
+  resume(): Promise<void>;
+  getState(): RecordingState;
+}
+
 export async function startAudioRecording(
   context: DraftAttachmentContext,
   question: AskingQuestion,
-): Promise<Required<RecordingSession>> {
+): Promise<PausableRecording> {
   await ensureMicrophone();
   const recorder = await startRecorder();
 
