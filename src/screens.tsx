@@ -1,9 +1,9 @@
 // Every phone screen under the name by which its route file asks for it.
 import { ComingLater } from './ComingLater';
 
-export const Home = ComingLater;
 export { Demo } from './entry/Demo';
 export { Enrol } from './entry/Enrol';
+export { Home } from './entry/Home';
 export { PinSetup } from './entry/PinSetup';
 export { SignIn } from './entry/SignIn';
 export { Unlock } from './entry/Unlock';

@@ -94,7 +94,13 @@ export function PinBoxes({
           }}
           onFocus={() => setFocused(index)}
           onBlur={() => setFocused((now) => (now === index ? null : now))}
-          style={[styles.input, styles.inputHairline, sheet.box, size, focused === index && styles.inputFocused]}
+          style={[
+            styles.input,
+            styles.inputHairline,
+            sheet.box,
+            size,
+            focused === index && [styles.inputFocused, sheet.noOutline],
+          ]}
         />
       ))}
       <Touchable
@@ -111,6 +117,8 @@ export function PinBoxes({
 const sheet = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: spacing.xs },
   box: { flex: 1, minWidth: 0, paddingHorizontal: 0, textAlign: 'center' },
+  // The border shows the focus; a browser's own outline would double it.
+  noOutline: { outlineStyle: 'solid', outlineWidth: 0 },
   toggle: {
     minWidth: controls.minTouchTarget,
     minHeight: controls.minTouchTarget,

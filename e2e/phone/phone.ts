@@ -1,0 +1,80 @@
+// A phone fresh from the box for each journey, with a practice server that nobody else uses: journeys may run side by
+// side, and each may change what the server knows.
+import { spawn } from 'node:child_process';
+import { test as base, expect, type Page } from '@playwright/test';
+
+const send = (url: string, method: string, body: object): Promise<Response> =>
+  fetch(url, { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) });
+
+function startServer(): Promise<{ origin: string; stop: () => void }> {
+  const server = spawn(process.execPath, ['--import', 'tsx', 'practice-server/main.ts'], {
+    env: { ...process.env, PORT: '0', DEATHS: '3' },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  return new Promise((resolve, reject) => {
+    server.once('exit', (code) => reject(new Error(`The practice server ended with ${code}`)));
+    server.stdout.on('data', (text) => {
+      const [origin] = /http:\/\/localhost:\d+/.exec(String(text)) ?? [];
+      if (origin) resolve({ origin, stop: () => server.kill() });
+    });
+  });
+}
+
+export interface Practice {
+  /** Changes a record of the server, such as a user. */
+  change(table: string, id: string, change: object): Promise<void>;
+  /** What happens to the next requests to a path; see the server's own page for it. */
+  misbehave(rule: { path: string; status?: number; code?: string; drop?: 'before' | 'after' }): Promise<void>;
+}
+
+export const test = base.extend<{ practice: Practice }, { serverOrigin: string }>({
+  serverOrigin: [
+    // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern
+    async ({}, use) => {
+      const { origin, stop } = await startServer();
+      await use(origin);
+      stop();
+    },
+    { scope: 'worker' },
+  ],
+  baseURL: async ({ serverOrigin }, use) => {
+    await send(`${serverOrigin}/practice/reset`, 'POST', { deaths: 3 });
+    await use(serverOrigin);
+  },
+  practice: ({ serverOrigin }, use) =>
+    use({
+      async change(table, id, change) {
+        await send(`${serverOrigin}/practice/state/${table}/${id}`, 'PATCH', change);
+      },
+      async misbehave(rule) {
+        await send(`${serverOrigin}/practice/misbehaviour`, 'POST', rule);
+      },
+    }),
+});
+
+export { expect };
+
+/** Switches the phone on for the first time and answers its first questions. */
+export async function startPhone(page: Page): Promise<void> {
+  await page.goto('/phone/app/');
+  await press(page, 'Not now');
+  await page.getByRole('radio', { name: 'English' }).click();
+}
+
+export const press = (page: Page, name: string | RegExp): Promise<void> =>
+  page.getByRole('button', { name, exact: true }).click();
+
+/** Types a PIN into the six boxes under that label, as a keyboard would. */
+export async function typePin(page: Page, pin: string, label = 'PIN'): Promise<void> {
+  await page.getByRole('textbox', { name: `${label} 1 / 6`, exact: true }).focus();
+  await page.keyboard.type(pin);
+}
+
+/** Chooses the first PIN of an account and turns the quicker ways to unlock down. */
+export async function choosePin(page: Page, pin = '246810'): Promise<void> {
+  await expect(page.getByRole('heading', { name: /^Set a (new )?PIN$/ })).toBeVisible();
+  await typePin(page, pin);
+  await typePin(page, pin, 'Confirm PIN');
+  await press(page, 'Set PIN');
+  await press(page, 'Not now');
+}
