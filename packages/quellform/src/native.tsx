@@ -5,6 +5,7 @@ import { loadWhoVa2022Instrument } from './loadInstrument';
 import { controlElements, formElements } from './native/elements';
 import { focusNativeNode, scrollToNativeQuestion } from './native/focus';
 
+export { finishRecordings } from './controls/pendingAnswers';
 export type * from './controls/types';
 export type * from './form/types';
 export { type NativeImageAdapter, processNativeImageAttachment } from './native/imageAttachment';

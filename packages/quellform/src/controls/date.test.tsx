@@ -109,7 +109,7 @@ test('the device’s calendar answers, and a failure or a dismissal changes noth
     platform: {},
     themed: true,
   });
-  const button = screen.getByRole('button', { name: 'born', description: '02-Jan-2024' });
+  const button = screen.getByRole('button', { name: 'born, 02-Jan-2024' });
   for (let turn = 0; turn < 3; turn += 1) await press(button);
   expect(answers).toEqual(['2024-02-29']);
   expect(pickDate).toHaveBeenCalledWith(born, {}, '2024-01-02');

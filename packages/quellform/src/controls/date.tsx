@@ -39,7 +39,6 @@ function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickD
   const answered = value !== undefined && value !== null && value !== '';
   const answer = answered ? formatDdMmmYyyy(String(value), locale) : messages.selectDate;
   const text = busy ? messages.openingCalendar : answer;
-  const textId = questionId(question.name, '-text');
 
   const press = async () => {
     if (readOnly) return;
@@ -57,9 +56,7 @@ function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickD
   return (
     <Pressable
       role="button"
-      aria-label={controlLabel(question, locale)}
-      aria-describedby={textId}
-      accessibilityValue={{ text }}
+      aria-label={`${controlLabel(question, locale)}, ${text}`}
       aria-disabled={busy || readOnly}
       aria-invalid={issues.length > 0 || undefined}
       disabled={busy || readOnly}
@@ -73,7 +70,6 @@ function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickD
       ]}
     >
       <Text
-        id={textId}
         style={
           theme
             ? [styles.dateButtonText, !answered && styles.dateButtonPlaceholder]
