@@ -1,6 +1,6 @@
 // What happens to an interview between its first save and its deletion: completed, reopened, held back, reduced to a
 // refusal, deleted with all that belongs to it. A draft that changed since it was read is never overwritten.
-import { reduceNationalIdData } from '@corvelle/quellform';
+import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill, UploadIssue } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { deleteCoveredAttachments, pruneUnreferencedAttachments } from './attachmentStore';

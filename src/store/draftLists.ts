@@ -1,5 +1,5 @@
 // Interviews as lists, lookups and counts: for the home screens, the upload and the synchronisation of drafts.
-import { reduceNationalIdData } from '@corvelle/quellform';
+import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import type { CompletedDraft, DraftCompletion, DraftEnvelope, DraftRow, InterviewPrefill } from '../model/draft';
 import type { SqlValue, StoreHandle } from '../model/storeHandle';
 import { META } from './metaKeys';

@@ -1,6 +1,6 @@
 // Where the questionnaire form keeps an interview on the phone. A save never overwrites what somebody else wrote since
 // it was read, and a refusal of consent can neither be answered away nor slip in between reading and writing.
-import { reduceNationalIdData } from '@corvelle/quellform';
+import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import {
   type Answers,
   type DefinitionPin,
