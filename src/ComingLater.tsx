@@ -1,20 +1,15 @@
-import { Link } from 'expo-router';
-import { StyleSheet, Text, View } from 'react-native';
+import { useRouter } from 'expo-router';
+import { goHome } from './app-state/goHome';
+import { Screen } from './kit/ui';
 import { t } from './language/i18n';
+import { StateView } from './shell/stateViews';
 
 /** The page of a path whose screen does not exist yet. */
 export function ComingLater() {
+  const router = useRouter();
   return (
-    <View style={styles.page}>
-      <Text accessibilityRole="header" style={styles.title}>
-        {t('screenComingLater')}
-      </Text>
-      <Link href="/">{t('home')}</Link>
-    </View>
+    <Screen>
+      <StateView title={t('screenComingLater')} actionLabel={t('home')} onAction={() => goHome(router)} />
+    </Screen>
   );
 }
-
-const styles = StyleSheet.create({
-  page: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24, gap: 16 },
-  title: { fontSize: 18, textAlign: 'center' },
-});
