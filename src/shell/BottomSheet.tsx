@@ -17,9 +17,19 @@ export interface BottomSheetProps {
   full?: boolean | undefined;
   /** The sheet holds cards, which need the page's colour behind them. */
   cards?: boolean | undefined;
+  /** Stays in sight under the scrolling content: what the sheet is mostly opened for. */
+  footer?: ReactNode;
 }
 
-export function BottomSheet({ visible, title, onClose, children, full = false, cards = false }: BottomSheetProps) {
+export function BottomSheet({
+  visible,
+  title,
+  onClose,
+  children,
+  full = false,
+  cards = false,
+  footer,
+}: BottomSheetProps) {
   const { ui, typography } = useTheme();
   const insets = useSafeAreaInsets();
   if (!visible) return null;
@@ -66,6 +76,7 @@ export function BottomSheet({ visible, title, onClose, children, full = false, c
               {children}
             </ScrollView>
           )}
+          {footer ? <View style={[sheet.footer, { borderTopColor: ui.separator }]}>{footer}</View> : null}
         </View>
       </KeyboardAvoidingView>
     </ModalWindow>
@@ -131,6 +142,12 @@ const sheet = StyleSheet.create({
   fill: { flex: 1 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   content: { paddingHorizontal: spacing.md, paddingBottom: spacing.xs, gap: spacing.xxs },
+  footer: {
+    gap: spacing.xs,
+    paddingTop: spacing.sm,
+    paddingHorizontal: spacing.md,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
   row: {
     minHeight: controls.minHeight,
     justifyContent: 'center',

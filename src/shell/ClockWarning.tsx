@@ -1,6 +1,7 @@
 /** Interviews are stamped with the phone's time, so a phone that is far off is warned about, and at the worst stopped. */
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Button } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { useShell } from '../kit/shellContext';
@@ -47,12 +48,17 @@ function ClockActions() {
 
 /** A band below the header, on every screen of an account with a server. */
 export function ClockWarning() {
-  const { server } = useShell();
+  const { server, header } = useShell();
   const { clock, level } = usePhoneClock();
+  const insets = useSafeAreaInsets();
   const { colors, typography } = useTheme();
   if (!server || !clock || level === 'ok') return null;
   return (
-    <View accessibilityRole="alert" style={[sheet.band, { backgroundColor: colors.warning }]} testID="clock-warning">
+    <View
+      accessibilityRole="alert"
+      style={[sheet.band, { paddingTop: spacing.sm + (header ? 0 : insets.top), backgroundColor: colors.warning }]}
+      testID="clock-warning"
+    >
       <Text style={[typography.body, { color: colors.onAccent }]}>{clockMessage(clock)}</Text>
       <ClockActions />
     </View>
@@ -78,5 +84,5 @@ export function ClockBlock() {
 }
 
 const sheet = StyleSheet.create({
-  band: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingVertical: spacing.sm },
+  band: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingBottom: spacing.sm },
 });

@@ -112,7 +112,11 @@ export function LanguageRow({ label, icon, testID, languages, value, onChoose }:
   }
   return (
     <View style={[sheet.row, { minHeight }]} testID={testID}>
-      {icon && <Icon name={icon} size={24} color={ui.primary} />}
+      {icon && (
+        <View style={sheet.icon}>
+          <Icon name={icon} size={24} color={ui.primary} />
+        </View>
+      )}
       <View style={sheet.label}>
         <Text style={[typography.body, { color: ui.foreground }]}>{label}</Text>
         {note ? <Text style={[typography.subhead, { color: ui.mutedForeground }]}>{note}</Text> : null}
@@ -132,6 +136,8 @@ export function LanguageRow({ label, icon, testID, languages, value, onChoose }:
 
 const sheet = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
+  /** Lines the label up with those of the rows around it. */
+  icon: { marginRight: 4 },
   label: { flex: 1 },
   control: { flexGrow: 1, flexShrink: 1, maxWidth: 240 },
 });

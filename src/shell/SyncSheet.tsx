@@ -2,7 +2,8 @@
 import { useRouter } from 'expo-router';
 import { StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
-import { Button, SectionLabel } from '../kit/phoneControls';
+import { heading } from '../kit/accessibility';
+import { Button } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { syncedText, useShell } from '../kit/shellContext';
 import { spacing, useTheme } from '../kit/theme';
@@ -32,8 +33,21 @@ export function SyncSheet() {
     const params = { userId, view: 'interviews', filter: 'drafts' };
     router.dismissTo({ pathname: homeRoute(account), params });
   }
+  const buttons = account && !standalone && isUnlocked(account.user_id) && (
+    <>
+      {!nothingToSend && (
+        <Button label={t('sendNow')} loading={busy} disabled={busy || offline} onPress={() => void sendNow()} />
+      )}
+      <Button
+        kind={nothingToSend ? 'primary' : 'secondary'}
+        label={t('refresh')}
+        disabled={busy}
+        onPress={() => void refreshNow()}
+      />
+    </>
+  );
   return (
-    <BottomSheet visible={sheet === 'sync'} title={t('tabSync')} onClose={closeSheet}>
+    <BottomSheet visible={sheet === 'sync'} title={t('tabSync')} onClose={closeSheet} footer={buttons}>
       <View style={sheetStyles.body}>
         {standalone && <Notice tone="warning">{t('standaloneWarning')}</Notice>}
         <Text style={styles.muted}>{syncedText(sync.lastAt)}</Text>
@@ -42,7 +56,11 @@ export function SyncSheet() {
         {work !== null && work.attention > 0 && (
           <Notice tone="error">{t('syncAttentionCount', { count: work.attention })}</Notice>
         )}
-        {attention.length > 0 && <SectionLabel>{t('syncNeedsAttention')}</SectionLabel>}
+        {attention.length > 0 && (
+          <Text {...heading(3)} style={styles.headline}>
+            {t('syncNeedsAttention')}
+          </Text>
+        )}
         {[...attention, ...others].map((item) => (
           <Item key={item.key} item={item} offline={offline} />
         ))}
@@ -60,19 +78,6 @@ export function SyncSheet() {
           />
         )}
         {result !== null && <Text style={styles.muted}>{t('syncLastResult', { text: result })}</Text>}
-        {account && !standalone && isUnlocked(account.user_id) && (
-          <>
-            {!nothingToSend && (
-              <Button label={t('sendNow')} loading={busy} disabled={busy || offline} onPress={() => void sendNow()} />
-            )}
-            <Button
-              kind={nothingToSend ? 'primary' : 'secondary'}
-              label={t('refresh')}
-              disabled={busy}
-              onPress={() => void refreshNow()}
-            />
-          </>
-        )}
       </View>
     </BottomSheet>
   );
