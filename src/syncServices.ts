@@ -3,11 +3,8 @@ import type { SyncServices } from './app-state/services';
 import { rememberCollectionGate } from './sync/collectionGate';
 import { createNativeSync } from './sync/nativeNotificationSync';
 import { reconcileReferenceAccess, refreshReferenceData } from './sync/referenceData';
+import { syncInterviewer } from './sync/sync';
 import { uploadQueuedWork } from './sync/uploadQueue';
-
-const syncInterviewer = async (): Promise<{ sent: number; failed: number; remaining: number }> => {
-  throw new Error('not yet');
-};
 
 export const syncServices: SyncServices = {
   ...createNativeSync({ syncInterviewer, refreshReferenceData }),

@@ -44,7 +44,7 @@ async function startApp(): Promise<void> {
   store = createAppStore(
     {
       refreshNativeNotifications: service('notifications', false),
-      runNativeSync: service('sync', { sync: { sent: 0, failed: 0, remaining: 0 } }),
+      runNativeSync: service('sync', { sync: { sent: 0, failed: 0, remaining: 0, supersededUniqueIds: [] } }),
       refreshReferenceData: service('reference', {}),
       uploadQueuedWork: service('upload', {}),
       reconcileReferenceAccess: service('reconcile', undefined),

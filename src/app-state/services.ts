@@ -2,10 +2,11 @@
 import type { AccessSummary } from '../model/access';
 import type { StoreHandle } from '../model/storeHandle';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
+import type { InterviewerSyncResult } from '../sync/sync';
 
 /** What a full sync came to. */
 export interface SyncReport {
-  sync: { sent: number; failed: number; remaining: number };
+  sync: InterviewerSyncResult;
 }
 
 export interface SyncServices {
