@@ -4,13 +4,14 @@ import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { isValidIsoDate } from '../engine/rules';
 import { controlStyles as styles } from '../form/styles';
 import { useFormTheme } from '../form/theme';
+import type { RoleStyle } from '../form/themeBridge';
 import type { PlatformServices } from '../platformServices';
 import { DateSelector, DateTextInput, dateAnswer, useDateEntry, YearStepper } from './datePartial';
 import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
 import { useDraftIssue } from './draftIssue';
 import { useHost, useServices } from './host';
 import { foldDigits } from './numberText';
-import { FocusRingInput, fieldState, Glyph, questionId } from './parts';
+import { FocusRingInput, fieldState, Glyph, questionId, useThemeColours } from './parts';
 import { controlLabel, dateBounds, hasAppearance } from './questionReading';
 import type { DateInputHandle, Focusable, QuestionControlProps, TextInputElementProps } from './types';
 
@@ -145,6 +146,14 @@ function DateParts(props: QuestionControlProps) {
     keyboardType: 'number-pad',
     inputMode: 'numeric',
   } satisfies TextInputElementProps;
+  const { fontScale = 1 } = useThemeColours();
+  const partStyle = (shape: RoleStyle) => [
+    styles.input,
+    styles.datePart,
+    shape,
+    { width: Number(shape.width) * fontScale },
+    readOnly && styles.inputReadOnly,
+  ];
 
   return (
     <View role="group" aria-labelledby={id('-label')} aria-describedby={id('-format')} style={styles.dateGroup}>
@@ -159,7 +168,7 @@ function DateParts(props: QuestionControlProps) {
           maxLength={2}
           value={parts.day}
           onChangeText={(typed) => type('day', typed, monthField.current)}
-          style={[styles.input, styles.datePart, styles.datePartDay]}
+          style={partStyle(styles.datePartDay)}
           testID={id('-day')}
         />
         <DateSeparator />
@@ -174,7 +183,7 @@ function DateParts(props: QuestionControlProps) {
               commit({ ...parts, month });
               if (month !== '') yearField.current?.focus();
             }}
-            style={[styles.input, styles.datePart, styles.datePartMonth]}
+            style={[styles.input, styles.datePart, styles.datePartMonth, readOnly && styles.inputReadOnly]}
             testID={id('-month')}
           />
         ) : (
@@ -186,7 +195,7 @@ function DateParts(props: QuestionControlProps) {
             maxLength={2}
             value={parts.month}
             onChangeText={(typed) => type('month', typed, yearField.current)}
-            style={[styles.input, styles.datePart, styles.datePartDay]}
+            style={partStyle(styles.datePartDay)}
             testID={id('-month')}
           />
         )}
@@ -199,7 +208,7 @@ function DateParts(props: QuestionControlProps) {
           maxLength={4}
           value={parts.year}
           onChangeText={(typed) => type('year', typed)}
-          style={[styles.input, styles.datePart, styles.datePartYear]}
+          style={partStyle(styles.datePartYear)}
           testID={id('-year')}
         />
       </View>

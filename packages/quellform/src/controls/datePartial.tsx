@@ -45,8 +45,8 @@ const readSelection = (answer: string | undefined) => {
   return { month, year };
 };
 
-/** The year's list shows words until a year is chosen. */
-const roomForPrompt = { width: 'auto', minWidth: 68 } as const;
+/** Both lists show words until something is chosen. */
+const roomForPrompt = { width: 'auto', minWidth: 68, borderBottomWidth: 0, paddingHorizontal: 12 } as const;
 
 const firstOfMonth = (date: string) => `${date.slice(0, 7)}-01`;
 
@@ -96,7 +96,7 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
         style={[
           styles.dateField,
           styles.dateGroup,
-          { alignSelf: 'flex-start' },
+          { alignSelf: 'flex-start', gap: 0 },
           issues.length > 0 && styles.inputError,
           readOnly && styles.inputReadOnly,
         ]}
@@ -109,7 +109,13 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
             options={months}
             value={selection.month}
             onValueChange={(month) => choose('month', month)}
-            style={[styles.input, styles.datePart, styles.datePartMonth]}
+            style={[
+              styles.input,
+              styles.datePart,
+              styles.datePartMonth,
+              roomForPrompt,
+              readOnly && styles.inputReadOnly,
+            ]}
             testID={questionId(question.name, '-month')}
           />
         )}
@@ -120,7 +126,7 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
           options={years}
           value={selection.year}
           onValueChange={(year) => choose('year', year)}
-          style={[styles.input, styles.datePart, styles.datePartYear, roomForPrompt]}
+          style={[styles.input, styles.datePart, styles.datePartYear, roomForPrompt, readOnly && styles.inputReadOnly]}
           testID={questionId(question.name, '-year')}
         />
       </View>
