@@ -7,7 +7,7 @@ export { Home } from './entry/Home';
 export { PinSetup } from './entry/PinSetup';
 export { SignIn } from './entry/SignIn';
 export { Unlock } from './entry/Unlock';
-export const Form = ComingLater;
+export { Form } from './interview/Form';
 export { StandaloneHome as Standalone } from './standalone/StandaloneHome';
 export { StandaloneSetup } from './standalone/StandaloneSetup';
 export const Worklist = ComingLater;

@@ -1,4 +1,5 @@
 // What passes between the interview screen and the loaders that prepare an interview for it.
+import type { ImperativeRouter } from 'expo-router';
 import type { ResolvedDefinition } from '../definitions/formDefinitionRuntime';
 import type { AccountRecord } from '../model/account';
 import type { Answers, DefinitionPin, DraftBinding, InterviewPrefill } from '../model/draft';
@@ -42,10 +43,7 @@ export interface InterviewParams {
   clientDeathId?: string | undefined;
 }
 
-export interface InterviewRouter {
-  back(): void;
-  replace(route: { pathname: '/form'; params: InterviewParams & { draftId: string } }): void;
-}
+export type InterviewRouter = Pick<ImperativeRouter, 'back' | 'replace'>;
 
 export interface InterviewLoadContext {
   db: StoreHandle;

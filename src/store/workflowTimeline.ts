@@ -146,7 +146,12 @@ export async function recordDraftMilestones(
     [draftId],
   );
   if (!row) return;
-  const { data, currentSection = '' } = (parseEnvelope(row.envelope) ?? {}) as Partial<DraftEnvelope>;
+  const {
+    data,
+    currentSection = '',
+    workflowTimelineV1,
+  } = (parseEnvelope(row.envelope) ?? {}) as Partial<DraftEnvelope>;
+  const recorded = Array.isArray(workflowTimelineV1) ? workflowTimelineV1.map((known) => known?.event) : [];
   const isGiven = (name: string) => typeof data?.[name] === 'string' && data[name].trim() !== '';
   const reached: WorkflowEvent[] = ['interview_started'];
   if (['deceased_name', 'date_of_death', 'Id10019'].some(isGiven)) reached.push('identity_saved');
@@ -154,5 +159,5 @@ export async function recordDraftMilestones(
     reached.push('questionnaire_midpoint');
   }
   if (currentSection.toLowerCase().includes('review')) reached.push('review_opened');
-  for (const event of reached) await recordDraftTimeline(db, draftId, event);
+  for (const event of reached) if (!recorded.includes(event)) await recordDraftTimeline(db, draftId, event);
 }

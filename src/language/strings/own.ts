@@ -8,4 +8,9 @@ export const ownTexts = {
   screenComingLater: ['This screen is not part of the app yet.', 'यह स्क्रीन अभी ऐप में नहीं है।'],
   datePickerDay: ['Day', 'दिन'],
   datePickerMonth: ['Month', 'महीना'],
+  refusalRefreshFailed: ["Could not refresh the server's refusal. Check the connection and try again.", 'सर्वर से इनकार की स्थिति नहीं मिल सकी। इंटरनेट जाँचें और फिर प्रयास करें।'],
+  refusalFetched: ['The server recorded a refusal. Previous answers were removed; confirm consent again to continue.', 'सर्वर पर इनकार दर्ज है। पुराने उत्तर हटा दिए गए हैं; आगे बढ़ने के लिए सहमति की फिर पुष्टि करें।'],
+  grantConsentTitle: ['Confirm consent', 'सहमति की पुष्टि करें'],
+  grantConsentMessage: ['Has the respondent now agreed to the interview? Removed answers will not be restored.', 'क्या उत्तरदाता ने अब साक्षात्कार के लिए सहमति दी है? हटाए गए उत्तर वापस नहीं आएंगे।'],
+  grantConsentAction: ['Yes, consent granted', 'हाँ, सहमति दी'],
 } as const satisfies Texts;

@@ -1,0 +1,135 @@
+/** The interview screen: loads one interview, asks for consent, and holds the questionnaire from first answer to last. */
+import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useState } from 'react';
+import { useAppState } from '../app-state/appState';
+import { ConfirmDialog } from '../kit/ConfirmDialog';
+import { errorText } from '../kit/errorText';
+import { Screen } from '../kit/ui';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import { routeParam } from '../shell/navigation';
+import { standaloneTranslationVersion } from '../standalone/translations';
+import { isUnlocked } from '../store/interviewerDb';
+import type { SendErrorNote } from '../store/sendErrors';
+import { StaleRefusalError } from './consentSteps';
+import { goBack } from './goBack';
+import { dueIntakeNote, welcomeMessage } from './intakeNote';
+import { ConsentView, inInterviewLanguage, MessageView, ReadOnlyView, RefusalView, Waiting } from './interviewViews';
+import type { InterviewParams, LoadedInterview } from './loadedInterview';
+import { Questionnaire } from './Questionnaire';
+import { useDisplayInstrument } from './useDisplayInstrument';
+import { useInterviewConsent } from './useInterviewConsent';
+import { useInterviewLoading } from './useInterviewLoading';
+import { useInterviewSaving } from './useInterviewSaving';
+import { useStableAccount } from './useStableAccount';
+
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
+
+const PARAMS = ['userId', 'draftId', 'projectId', 'siteId', 'orgUnitId', 'deathId', 'clientDeathId'] as const;
+
+export function Form() {
+  const { accounts, lockVersion, holdRefresh } = useAppState();
+  const router = useRouter();
+  const given = useLocalSearchParams();
+  const params: InterviewParams = Object.fromEntries(PARAMS.map((name) => [name, routeParam(given, name)]));
+  const account = useStableAccount(accounts.find(({ user_id }) => user_id === params.userId));
+  const draftId = UUID.test(params.draftId ?? '') ? params.draftId : undefined;
+  useEffect(holdRefresh, [holdRefresh]);
+  const { loading, locale, setLocale, isTraining, refresh } = useInterviewLoading(account, draftId, params);
+
+  if (loading.kind === 'loaded' && loading.interview.accessVersion !== lockVersion) return <Waiting />;
+  if (!account || !draftId) return <Redirect href="/" />;
+  const { user_id: userId } = account;
+  if (!isUnlocked(userId)) return <Redirect href={{ pathname: '/unlock', params: { userId } }} />;
+  const leave = () => goBack(router, account);
+  if (loading.kind === 'blocked') {
+    const action = { label: t('refresh'), onPress: refresh };
+    return <MessageView message={loading.message} action={action} onCancel={leave} />;
+  }
+  if (loading.kind === 'loading') return <Waiting />;
+  const { interview, load } = loading;
+  if (interview.readOnlyData) return <ReadOnlyView interview={interview} onCancel={leave} />;
+  return <Interview key={load} {...{ account, draftId, loaded: interview, locale, setLocale, isTraining }} />;
+}
+
+interface InterviewProps {
+  account: AccountRecord;
+  draftId: string;
+  loaded: LoadedInterview;
+  locale: string;
+  setLocale: (locale: string) => void;
+  isTraining: boolean;
+}
+
+/** One loaded interview; every new load begins with a new one. */
+function Interview({ account, draftId, loaded, locale, setLocale, isTraining }: InterviewProps) {
+  const { user_id: userId } = account;
+  const [interview, setInterview] = useState(loaded);
+  const [note, setNote] = useState<SendErrorNote>();
+  const [isNoteRead, setNoteRead] = useState(false);
+  const display = useDisplayInstrument(userId, interview, locale);
+  const saving = useInterviewSaving(account, interview, draftId);
+  const consent = useInterviewConsent({ userId, draftId, interview, setInterview, saving, setNote });
+  const router = useRouter();
+  const leave = () => goBack(router, account);
+
+  async function switchLocale(next: string): Promise<void> {
+    try {
+      await saving.flushDraft();
+    } catch (error) {
+      saving.report(error);
+      return;
+    }
+    setInterview({ ...interview, config: { ...interview.config, ...translationChoice(interview, next) } });
+    setLocale(next);
+  }
+
+  if (consent.failure) {
+    const message =
+      consent.failure instanceof StaleRefusalError
+        ? inInterviewLanguage(locale, 'refusalRefreshFailed')
+        : errorText(consent.failure);
+    return <MessageView message={message} action={{ label: t('retry'), onPress: consent.retry }} onCancel={leave} />;
+  }
+  if (typeof display === 'string') {
+    return <MessageView message={display || t('questionnaireLanguageUnavailable')} onCancel={leave} />;
+  }
+  if (!display) return <Waiting />;
+  if (consent.isAsking) return <ConsentView {...{ consent, draftId, locale }} onLeave={leave} />;
+  if (consent.state.kind === 'blocked') {
+    return <MessageView title={t('consentHeading')} message={t('standaloneConsentUnavailable')} onCancel={leave} />;
+  }
+  if (consent.state.kind !== 'ready') return <Waiting />;
+  if (consent.isRefused) return <RefusalView {...{ consent, locale }} onLeave={saving.exit} />;
+
+  const intakeNote = isNoteRead ? '' : dueIntakeNote(interview);
+  if (intakeNote) {
+    const heading = t('beforeYouBegin');
+    return (
+      <Screen variant="immersive" title={heading}>
+        <ConfirmDialog
+          title={heading}
+          message={welcomeMessage(intakeNote, heading)}
+          confirmLabel={t('startQuestionnaire')}
+          onConfirm={() => setNoteRead(true)}
+          onCancel={leave}
+        />
+      </Screen>
+    );
+  }
+  return (
+    <Questionnaire
+      {...{ draftId, interview, display, saving, consent, note, setNote, isTraining }}
+      switchLocale={(next) => void switchLocale(next)}
+    />
+  );
+}
+
+/** The language with the version of its translation that the interview is to use. */
+function translationChoice({ project, definition, standalone }: LoadedInterview, locale: string) {
+  const { instrument_version, translation_versions } = project.form_options;
+  // Translations of the project's current questionnaire do not belong to an interview that was begun on another.
+  const isOlder = definition.pin !== undefined && definition.pin.instrumentVersion !== instrument_version;
+  const current = translation_versions?.[locale] ?? (standalone ? standaloneTranslationVersion(locale) : undefined);
+  return { locale, translationVersion: isOlder ? undefined : current };
+}

@@ -1,0 +1,240 @@
+/** The interview itself: the questionnaire form under its bar, with the questions that some menu entries ask first. */
+import { type PlatformServices, type ValidationResult, WhoVaForm } from '@corvelle/quellform/native';
+import { ENGLISH_UI_MESSAGE_TEMPLATES, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '@corvelle/quellform/surface';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAttachmentServices } from '../capture/nativeAttachmentServices';
+import { ConfirmDialog } from '../kit/ConfirmDialog';
+import { useShell } from '../kit/shellContext';
+import { spacing, useTheme } from '../kit/theme';
+import { Screen } from '../kit/ui';
+import { t } from '../language/i18n';
+import { formUiTranslations, useFormPackRevision } from '../language/uiPacks';
+import { useWhoFormTheme } from '../shell/formTheme';
+import { useToast } from '../shell/toasts';
+import type { SendErrorNote } from '../store/sendErrors';
+import { completeInterview, completionErrorText } from './completion';
+import { platformServices } from './datePicker';
+import { type FormMenuItem, FormTopBar, Sheet } from './FormTopBar';
+import type { LoadedInterview } from './loadedInterview';
+import { nameFromPrefill } from './prefill';
+import { refusalProblems } from './refusalTexts';
+import { startAnswers } from './resumedPrefill';
+import type { DisplayInstrument } from './useDisplayInstrument';
+import type { InterviewConsent } from './useInterviewConsent';
+import type { InterviewSaving } from './useInterviewSaving';
+
+interface QuestionnaireProps {
+  draftId: string;
+  interview: LoadedInterview;
+  display: DisplayInstrument;
+  saving: InterviewSaving;
+  consent: InterviewConsent;
+  /** Why the interview was refused, by the server or by the checks before sending. */
+  note: SendErrorNote | undefined;
+  setNote: (note: SendErrorNote) => void;
+  switchLocale: (locale: string) => void;
+  isTraining: boolean;
+}
+
+type Question = 'finish' | 'language' | undefined;
+
+export function Questionnaire({
+  draftId,
+  interview,
+  display,
+  saving,
+  consent,
+  note,
+  setNote,
+  switchLocale,
+  isTraining,
+}: QuestionnaireProps) {
+  const { show } = useToast();
+  const { openSheet } = useShell();
+  const insets = useSafeAreaInsets();
+  const theme = useWhoFormTheme();
+  const packRevision = useFormPackRevision();
+  const [asking, setAsking] = useState<Question>();
+  const [problemCount, setProblemCount] = useState(0);
+  const { db, project, config, prefill, standalone } = interview;
+  const { locale } = display;
+  const { controller, session } = saving;
+
+  const { guardLeaving } = saving;
+  useEffect(guardLeaving, [guardLeaving]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
+  const uiTranslations = useMemo(
+    () => formUiTranslations(WHO_VA_BUILT_IN_UI_TRANSLATIONS, ENGLISH_UI_MESSAGE_TEMPLATES),
+    [packRevision],
+  );
+  const attachments = useAttachmentServices({ db, draftId, projectId: interview.projectId });
+  const platform = useMemo<PlatformServices>(
+    () => ({ ...platformServices, ...saving.recordings.watch(attachments) }),
+    [attachments, saving.recordings],
+  );
+  const serverProblems = useMemo(() => refusalProblems(note, t('refusalNotAcceptedNoReason')), [note]);
+  const locked = [...new Set([...(prefill?.lockedQuestionNames ?? []), ...consent.covered])];
+
+  const isCompleting = useRef(false);
+  async function complete(result: ValidationResult): Promise<void> {
+    if (isCompleting.current) return;
+    isCompleting.current = true;
+    try {
+      const outcome = await completeInterview(interview, draftId, result, saving.flushDraft);
+      if (outcome.kind === 'completed') {
+        saving.close();
+        saving.exit();
+      } else if (outcome.kind === 'problems') {
+        setNote(outcome.note);
+        controller.current?.showProblems();
+      } else show({ kind: 'error', text: t('finishNeedsOutcome') });
+    } catch (error) {
+      show({ kind: 'error', text: completionErrorText(error) });
+    } finally {
+      isCompleting.current = false;
+    }
+  }
+
+  const languages = project.form_options.available_locales ?? [];
+  const menu: (FormMenuItem | false)[] = [
+    { key: 'finish', label: t('finishIncomplete'), onPress: () => setAsking('finish') },
+    languages.length > 1 && {
+      key: 'language',
+      label: t('questionnaireLanguage'),
+      onPress: () => setAsking('language'),
+    },
+    { key: 'help', label: t('formHelp'), onPress: () => openSheet('help') },
+    { key: 'preview', label: t('formPreviewAnswers'), onPress: () => controller.current?.openPreview() },
+    { key: 'save', label: t('saveNow'), onPress: () => void saving.saveNow() },
+    consent.canChange && {
+      key: 'consent',
+      label: t('consentChangeDecision'),
+      onPress: () => void consent.changeConsent(),
+    },
+    saving.canDelete && { key: 'delete', label: t('deleteDraft'), onPress: () => saving.setDialog('delete') },
+  ];
+
+  const { state } = consent;
+  const isConsentAsked = state.kind === 'ready' && state.required;
+  const isConsentUnknown = state.kind === 'ready' && state.unavailable === true;
+
+  return (
+    <Screen variant="immersive" title={t('appName')}>
+      <FormTopBar
+        title={nameFromPrefill(prefill) ?? t('appName')}
+        saveState={saving.saveState}
+        onBack={() => void saving.leave()}
+        menuItems={menu.filter((item) => item !== false)}
+        problemCount={problemCount}
+        onProblems={() => controller.current?.showProblems()}
+        consentChip={
+          isConsentAsked
+            ? {
+                label: t(consent.decision === 'granted' ? 'consentChipAgreed' : 'consentChipNotRecorded'),
+                decision: consent.decision ?? 'none',
+                onPress: consent.canChange ? () => void consent.changeConsent() : undefined,
+              }
+            : undefined
+        }
+      />
+      {isTraining && <Line text={`${t('trainingMode')} · ${t('trainingPractice')}`} short />}
+      {display.fallsBack && (
+        <Line text={t(standalone ? 'questionnairePartialEnglishFallback' : 'questionnaireEnglishFallback')} />
+      )}
+      {isConsentUnknown && <Line text={t('consentUnavailableInterview')} />}
+      <View style={sheet.form}>
+        <WhoVaForm
+          key={`${locale}:${consent.covered.length}`}
+          theme={theme}
+          instrument={display.instrument}
+          locale={locale}
+          uiTranslations={uiTranslations}
+          showEnglish={locale !== 'en'}
+          draftId={draftId}
+          draftStore={saving.store}
+          initialData={startAnswers(interview, consent)}
+          {...(locked.length > 0 && { lockedQuestionNames: locked })}
+          platform={platform}
+          condensePrompts
+          compactFooter
+          autoSaveDraftOnChange
+          safeInsets={{ top: insets.top, bottom: insets.bottom }}
+          serverProblems={serverProblems}
+          onProblemsChange={setProblemCount}
+          onReady={consent.onReady}
+          onChange={consent.onChange}
+          onDraftController={saving.onDraftController}
+          onDraftRestored={consent.onRestored}
+          onDraftError={saving.onDraftError}
+          onDraftSaved={saving.onDraftSaved}
+          onComplete={(result) => void complete(result)}
+        />
+      </View>
+      <Sheet
+        visible={asking === 'language'}
+        title={t('questionnaireLanguage')}
+        items={languages.map(({ code, label }) => ({
+          key: code,
+          label,
+          selected: code === config.locale,
+          onPress: () => switchLocale(code),
+        }))}
+        onClose={() => setAsking(undefined)}
+      />
+      {consent.whoNoDialog}
+      {saving.dialog === 'leave' && (
+        <ConfirmDialog
+          title={t('leaveUnsavedTitle')}
+          message={t('leaveUnsavedMessage')}
+          confirmLabel={t('leaveAnyway')}
+          cancelLabel={t('stay')}
+          onConfirm={() => {
+            saving.setDialog(undefined);
+            saving.exit();
+          }}
+          onCancel={() => saving.setDialog(undefined)}
+        />
+      )}
+      {saving.dialog === 'delete' && (
+        <ConfirmDialog
+          title={t('deleteDraftTitle')}
+          message={t('deleteDraftMessage')}
+          confirmLabel={t('deleteDraft')}
+          destructive
+          onConfirm={() => void saving.deleteThisDraft()}
+          onCancel={() => saving.setDialog(undefined)}
+        />
+      )}
+      {asking === 'finish' && (
+        <ConfirmDialog
+          title={t('finishIncompleteTitle')}
+          message={t('finishIncompleteMessage')}
+          confirmLabel={t('finishIncomplete')}
+          cancelLabel={t('stay')}
+          onConfirm={() => {
+            setAsking(undefined);
+            if (session.current) void complete(session.current.validate());
+          }}
+          onCancel={() => setAsking(undefined)}
+        />
+      )}
+    </Screen>
+  );
+}
+
+function Line({ text, short = false }: { text: string; short?: boolean | undefined }) {
+  const { ui, typography } = useTheme();
+  return (
+    <Text {...(short && { numberOfLines: 1 })} style={[typography.caption, sheet.line, { color: ui.mutedForeground }]}>
+      {text}
+    </Text>
+  );
+}
+
+const sheet = StyleSheet.create({
+  form: { flex: 1 },
+  line: { paddingHorizontal: spacing.md, paddingVertical: spacing.xxs },
+});

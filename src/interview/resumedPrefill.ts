@@ -1,0 +1,66 @@
+// With what an interview starts, and starts again after a refusal that the respondent took back: a refusal removes the
+// stored start values together with the answers.
+import type { Answers, InterviewPrefill } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
+import { getOfflineProfile, standalonePrefill, standaloneProfileMissing } from '../standalone/offlineProfile';
+import { getCase } from '../store/cases';
+import { withoutCovered } from '../store/consentStore';
+import { restoreResumedPrefill } from '../store/draftLifecycle';
+import { withInterviewerRecall } from '../store/interviewerRecall';
+import { getRegistration, prefillFromRegistration } from '../store/registrations';
+import { withConsentAgreed } from '../store/sendErrors';
+import { getCachedReferenceData } from '../sync/referencePack';
+import type { LoadedInterview } from './loadedInterview';
+import { initialDataFromPrefill } from './prefill';
+import { mergeProjectPrefill } from './projectPrefill';
+
+/** What is known of the respondent's consent. */
+export interface KnownConsent {
+  /** Questions that stay empty. */
+  covered?: readonly string[] | undefined;
+  decision?: string | undefined;
+}
+
+type StartValues = Pick<LoadedInterview, 'prefill' | 'recall' | 'accountName' | 'profileAnswers'>;
+
+/** The answers of an interview that has none yet. */
+export function startAnswers(
+  { prefill, recall, accountName, profileAnswers }: StartValues,
+  { covered = [], decision }: KnownConsent = {},
+): Answers {
+  const known = withInterviewerRecall(initialDataFromPrefill(prefill), recall, accountName, profileAnswers);
+  return withConsentAgreed(withoutCovered(known, covered), decision);
+}
+
+export async function rebuiltPrefill(interview: LoadedInterview): Promise<InterviewPrefill | undefined> {
+  const { db, project, orgUnitId, binding } = interview;
+  if (interview.standalone) {
+    const profile = await getOfflineProfile().catch(() => null);
+    return profile && standaloneProfileMissing(profile).length === 0 ? standalonePrefill(profile) : undefined;
+  }
+  const ofCase = binding.deathId ? (await getCase(db, binding.deathId))?.prefill : undefined;
+  if (ofCase) return ofCase;
+  const registration = binding.clientDeathId ? await getRegistration(db, binding.clientDeathId) : undefined;
+  if (!registration) return mergeProjectPrefill(project, orgUnitId);
+  const user = (await getCachedReferenceData(db))?.bootstrap.user;
+  const known = prefillFromRegistration(registration.fields, user && { id: user.user_id, name: user.name });
+  return mergeProjectPrefill(project, registration.org_unit_id, known);
+}
+
+/** Puts the start values back into the stored draft. `db` may be a transaction. */
+export async function storeResumedPrefill(
+  db: StoreHandle,
+  interview: LoadedInterview,
+  draftId: string,
+  prefill: InterviewPrefill | undefined,
+  consent?: KnownConsent,
+): Promise<void> {
+  if (!prefill) return;
+  await restoreResumedPrefill(db, draftId, prefill, startAnswers({ ...interview, prefill }, consent));
+}
+
+/** The interview with other start values, or with none. */
+export function withPrefill(interview: LoadedInterview, prefill: InterviewPrefill | undefined): LoadedInterview {
+  const { prefill: _, ...binding } = interview.binding;
+  return { ...interview, prefill, binding: { ...binding, ...(prefill && { prefill }) } };
+}

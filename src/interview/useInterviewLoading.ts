@@ -1,0 +1,83 @@
+import { useRouter } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { useAppState } from '../app-state/appState';
+import { goHome } from '../app-state/goHome';
+import { errorText } from '../kit/errorText';
+import type { AccountRecord } from '../model/account';
+import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { openInterviewerDb } from '../store/interviewerDb';
+import { holdDraftOpen } from '../store/openDrafts';
+import { definitionErrorMessage } from './definitionErrors';
+import { loadProjectDraft, loadStandaloneDraft } from './draftLoaders';
+import { goBack } from './goBack';
+import type { InterviewLoadContext, InterviewParams, LoadedInterview } from './loadedInterview';
+
+export type InterviewLoading =
+  | { kind: 'loading' }
+  | { kind: 'blocked'; message: string }
+  | { kind: 'loaded'; interview: LoadedInterview; load: number };
+
+export const isSignedOut = (error: unknown): boolean =>
+  error instanceof SessionRevokedError || error instanceof SignInRequiredError;
+
+/** Prepares the interview, anew after every lock and whenever the screen is asked for another one. */
+export function useInterviewLoading(
+  account: AccountRecord | undefined,
+  draftId: string | undefined,
+  params: InterviewParams,
+) {
+  const { lockVersion, reload } = useAppState();
+  const router = useRouter();
+  const [loading, setLoading] = useState<InterviewLoading>({ kind: 'loading' });
+  const [locale, setLocale] = useState('en');
+  const [isTraining, setTraining] = useState(false);
+  const [attempt, setAttempt] = useState(0);
+  const loads = useRef(0);
+  const { siteId, orgUnitId, deathId, clientDeathId } = params;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: of the route, only where the interview belongs
+  useEffect(() => {
+    let current = true;
+    let release: (() => void) | undefined;
+    const isCurrent = () => current;
+    const block = (message: string) => setLoading({ kind: 'blocked', message });
+
+    const load = ++loads.current;
+    async function prepare(user: AccountRecord, id: string): Promise<void> {
+      const context: Omit<InterviewLoadContext, 'db'> = {
+        account: user,
+        draftId: id,
+        params,
+        lockVersion,
+        router: { back: () => goBack(router, user), replace: router.replace },
+        setLoaded: (interview) => setLoading({ kind: 'loaded', interview, load }),
+        setLocale,
+        setTrainingDraft: setTraining,
+        holdDraft: () => {
+          if (current) release ??= holdDraftOpen(id);
+        },
+        isCurrent,
+        block,
+      };
+      try {
+        const db = await openInterviewerDb(user.user_id);
+        if (current) await (user.standalone ? loadStandaloneDraft : loadProjectDraft)({ ...context, db });
+      } catch (error) {
+        if (!current) return;
+        if (isSignedOut(error)) {
+          await reload();
+          if (current) goHome(router);
+        } else block(definitionErrorMessage(error) ?? errorText(error));
+      }
+    }
+
+    setLoading({ kind: 'loading' });
+    if (account && draftId) void prepare(account, draftId);
+    return () => {
+      current = false;
+      release?.();
+    };
+  }, [account, draftId, siteId, orgUnitId, deathId, clientDeathId, lockVersion, router, attempt]);
+
+  return { loading, locale, setLocale, isTraining, refresh: () => setAttempt(attempt + 1) };
+}

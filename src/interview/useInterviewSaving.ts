@@ -1,0 +1,213 @@
+import type { DraftController, RestoreStatus, UniversalWhoVaSession } from '@corvelle/quellform/native';
+import { useRouter } from 'expo-router';
+import { useEffect, useMemo, useRef, useState } from 'react';
+import { useAppState } from '../app-state/appState';
+import type { SaveReason } from '../app-state/appStore';
+import { errorText } from '../kit/errorText';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import { onLifecycle } from '../platform/lifecycle';
+import { describeError, recordError } from '../server/errorLog';
+import { useToast } from '../shell/toasts';
+import { deleteUnsentDraft } from '../store/draftLifecycle';
+import { isNeverSentDraft } from '../store/draftLists';
+import { recordDraftMilestones } from '../store/workflowTimeline';
+import type { SaveState } from './FormTopBar';
+import { goBack } from './goBack';
+import { createInterviewStore } from './interviewStore';
+import type { LoadedInterview } from './loadedInterview';
+import { createRecordingWatch } from './recordingWatch';
+import { useLeaveGuard } from './useLeaveGuard';
+import { useStableCallback } from './useStableCallback';
+
+/** The question that stands over the questionnaire. */
+export type SavingDialog = 'leave' | 'delete' | undefined;
+
+/** Failures that no further attempt can mend: an unattended phone must not stay open for them. */
+const FINAL_FAILURES = ['project_access_revoked', 'interview_access_changed'];
+
+/** Keeps the interview's draft saved, on every way out of the screen too. */
+export function useInterviewSaving(account: AccountRecord, interview: LoadedInterview, draftId: string) {
+  const { activity, lockVersion, onBeforeLock } = useAppState();
+  const router = useRouter();
+  const { show } = useToast();
+  const guard = useLeaveGuard();
+  const [saveState, setSaveState] = useState<SaveState>('saved');
+  const [canDelete, setCanDelete] = useState(false);
+  const [dialog, setDialog] = useState<SavingDialog>();
+  const [recordings] = useState(createRecordingWatch);
+
+  const controller = useRef<DraftController>(undefined);
+  const session = useRef<UniversalWhoVaSession>(undefined);
+  const isRestored = useRef(false);
+  /** What became of the last save, and how many there were. */
+  const lastSave = useRef<{ count: number; failure?: Error | undefined }>({ count: 0 });
+  const isClosed = useRef(false);
+  const isNoPending = useRef(false);
+  /** None once the screen has let go of this interview: its form must not write any more. */
+  const latestLockVersion = useRef<number>(lockVersion);
+  useEffect(() => {
+    latestLockVersion.current = lockVersion;
+    return () => {
+      latestLockVersion.current = Number.NaN;
+    };
+  }, [lockVersion]);
+
+  const { db, definition } = interview;
+  const store = useMemo(
+    () =>
+      createInterviewStore(interview, draftId, {
+        isClosed: () => isClosed.current,
+        isNoPending: () => isNoPending.current,
+        lockVersion: () => latestLockVersion.current,
+        activity,
+        isRecording: recordings.isRecording,
+      }),
+    [interview, draftId, activity, recordings],
+  );
+
+  const report = (error: unknown) => show({ kind: 'error', text: errorText(error) });
+
+  function noteSave(failure?: Error): void {
+    lastSave.current = { count: lastSave.current.count + 1, failure };
+    setSaveState(failure ? 'unsaved' : 'saved');
+  }
+  /** Also called when the stored draft could not be brought back. */
+  const onDraftError = useStableCallback((error: Error) => {
+    recordError(`draft ${describeError(error)}`);
+    noteSave(error);
+    show({ kind: 'error', text: t('errGeneric') });
+  });
+  const checkNeverSent = useStableCallback(() => {
+    if (canDelete) return;
+    isNeverSentDraft(db, draftId)
+      .then((neverSent) => neverSent && setCanDelete(true))
+      .catch(() => {});
+  });
+  const onDraftSaved = useStableCallback(() => {
+    noteSave();
+    checkNeverSent();
+    const sections = definition.instrument.sections.map(({ name }) => name);
+    recordDraftMilestones(db, draftId, sections).catch(() => {});
+  });
+  useEffect(checkNeverSent, [checkNeverSent]);
+
+  /** The form reports a failed write instead of failing. */
+  async function flushDraft(): Promise<void> {
+    await controller.current?.saveDraft();
+    if (lastSave.current.failure) throw new Error('draft_save_failed');
+  }
+
+  const saveBeforeLock = useStableCallback(async (reason: SaveReason) => {
+    const { count } = lastSave.current;
+    await controller.current?.saveDraft();
+    const { count: now, failure } = lastSave.current;
+    const isLost = now !== count && failure && !FINAL_FAILURES.includes(failure.message);
+    if (reason === 'lock' && isLost && controller.current && isRestored.current) throw failure;
+  });
+  useEffect(() => onBeforeLock(saveBeforeLock), [onBeforeLock, saveBeforeLock]);
+  useEffect(
+    () =>
+      onLifecycle((state) => {
+        if (state !== 'active') void controller.current?.saveDraft();
+      }),
+    [],
+  );
+
+  function exit(): void {
+    guard.release();
+    goBack(router, account);
+  }
+
+  const isLeaving = useRef(false);
+  const leave = useStableCallback(async () => {
+    if (isLeaving.current) return;
+    isLeaving.current = true;
+    try {
+      await flushDraft();
+      exit();
+    } catch (error) {
+      setSaveState('unsaved');
+      report(error);
+      setDialog('leave');
+    } finally {
+      isLeaving.current = false;
+    }
+  });
+
+  async function saveNow(): Promise<void> {
+    setSaveState('saving');
+    try {
+      await flushDraft();
+      setSaveState('saved');
+      show({ kind: 'success', text: t('draftSaved') });
+    } catch (error) {
+      setSaveState('unsaved');
+      report(error);
+    }
+  }
+
+  async function deleteThisDraft(): Promise<void> {
+    setDialog(undefined);
+    isClosed.current = true;
+    try {
+      if (!(await deleteUnsentDraft(db, draftId))) throw new Error('draft_not_deletable');
+    } catch {
+      isClosed.current = false;
+      setCanDelete(false);
+      show({ kind: 'error', text: t('deleteDraftFailed') });
+      return;
+    }
+    show({ kind: 'success', text: t('deleteDraftDone') });
+    router.dismissTo(
+      interview.standalone
+        ? { pathname: '/standalone', params: { userId: account.user_id } }
+        : { pathname: '/worklist', params: { userId: account.user_id, view: 'interviews', filter: 'drafts' } },
+    );
+  }
+
+  const onDraftController = useStableCallback((next?: DraftController) => {
+    controller.current = next;
+    if (next) return;
+    session.current = undefined;
+    isRestored.current = false;
+  });
+  const onRestored = useStableCallback((status: RestoreStatus) => {
+    isRestored.current = status !== 'error';
+  });
+
+  /** The questionnaire is on the screen: from now on a step back saves first. */
+  const guardLeaving = useStableCallback(() => {
+    guard.handler.current = () => void leave();
+    guard.holds.current = () => controller.current !== undefined;
+  });
+
+  return {
+    store,
+    session,
+    controller,
+    recordings,
+    isNoPending,
+    saveState,
+    canDelete,
+    dialog,
+    setDialog,
+    report,
+    flushDraft,
+    saveNow,
+    leave,
+    exit,
+    deleteThisDraft,
+    guardLeaving,
+    /** No save after this one may change the draft. */
+    close: () => {
+      isClosed.current = true;
+    },
+    onDraftController,
+    onDraftError,
+    onDraftSaved,
+    onRestored,
+  };
+}
+
+export type InterviewSaving = ReturnType<typeof useInterviewSaving>;

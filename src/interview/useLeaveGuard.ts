@@ -1,0 +1,35 @@
+import { usePreventRemove } from 'expo-router';
+import { type RefObject, useCallback, useRef, useState } from 'react';
+
+/** What the back key, the back gesture and a call of "back" ask for. */
+const BACKWARDS = ['GO_BACK', 'POP'];
+
+export interface LeaveGuard {
+  /** Called in the place of a step back; `proceed` takes it after all. */
+  handler: RefObject<((proceed: () => void) => void) | undefined>;
+  /** When it answers false, nothing is stopped. */
+  holds: RefObject<(() => boolean) | undefined>;
+  /** Lets the screen go from now on. */
+  release: () => void;
+}
+
+/** Keeps a screen from being left before its work is saved. With `everyAction`, also for steps that do not lead back. */
+export function useLeaveGuard(everyAction = false): LeaveGuard {
+  const [released, setReleased] = useState(false);
+  const handler = useRef<(proceed: () => void) => void>(undefined);
+  const holds = useRef<() => boolean>(undefined);
+  const letGo = usePreventRemove(!released, ({ data, repeat }) => {
+    const proceed = () => {
+      setReleased(true);
+      repeat();
+    };
+    const isStopped = everyAction || BACKWARDS.includes(data.action.type);
+    if (handler.current && (holds.current?.() ?? true) && isStopped) handler.current(proceed);
+    else proceed();
+  });
+  const release = useCallback(() => {
+    setReleased(true);
+    letGo();
+  }, [letGo]);
+  return { handler, holds, release };
+}
