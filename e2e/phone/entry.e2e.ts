@@ -8,6 +8,7 @@ const PIN = '246810';
 
 const text = (page: Page, words: string | RegExp) => page.getByText(words);
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
+const restart = (page: Page) => page.evaluate(() => window.phone.restart());
 const atHome = (page: Page) => page.waitForURL('**/worklist*');
 
 async function showToCamera(page: Page, code: string): Promise<void> {
@@ -24,6 +25,13 @@ async function signInWithPassword(page: Page, email: string): Promise<void> {
   await field(page, 'Email').fill(email);
   await field(page, 'Password').fill(password);
   await press(page, 'Log in and enroll this device');
+}
+
+async function beginWork(page: Page): Promise<void> {
+  await startPhone(page);
+  await signInWithPassword(page, interviewer.email);
+  await choosePin(page);
+  await atHome(page);
 }
 
 test('a scanned code enrols the phone, on which a colleague then signs in', async ({ page }) => {
@@ -57,7 +65,7 @@ test('with address and password; who has several projects chooses the one of the
   await press(page, /^Hill districts/);
   await choosePin(page);
   await atHome(page);
-  await page.reload();
+  await restart(page);
   await expect(text(page, 'HILLS · Hill districts')).toBeVisible();
 });
 
@@ -105,11 +113,8 @@ test('anyone gets a demo account for a small calculation', async ({ page, practi
 });
 
 test('wrong PINs close the profile for a while; the password lets the user set a new one', async ({ page }) => {
-  await startPhone(page);
-  await signInWithPassword(page, interviewer.email);
-  await choosePin(page);
-  await atHome(page);
-  await page.evaluate(() => window.phone.restart());
+  await beginWork(page);
+  await restart(page);
 
   await press(page, /^Asha Namuna/);
   for (const message of ['Wrong PIN.', 'Wrong PIN.', /After 2 more/, /After 1 more/, /Try again in 1 min/]) {
@@ -127,10 +132,44 @@ test('wrong PINs close the profile for a while; the password lets the user set a
   await press(page, 'Sign in');
   await choosePin(page, '135791');
   await atHome(page);
-  await page.evaluate(() => window.phone.restart());
+  await restart(page);
   await press(page, /^Asha Namuna/);
   await typePin(page, '135791');
   await press(page, 'Unlock');
+  await atHome(page);
+});
+
+test('whoever signed out signs in again and finds the same PIN', async ({ page }) => {
+  await beginWork(page);
+  await press(page, 'Account menu');
+  await press(page, 'Sign out');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click();
+
+  await press(page, /^Asha Namuna, Signed out/);
+  await field(page, 'Email').fill(colleague.email);
+  await field(page, 'Password').fill('wrong');
+  await press(page, 'Sign in');
+  await expect(text(page, 'The email or password is incorrect.')).toBeVisible();
+  await field(page, 'Email').fill(interviewer.email);
+  await field(page, 'Password').fill(password);
+  await press(page, 'Sign in');
+  await typePin(page, PIN);
+  await press(page, 'Unlock');
+  await atHome(page);
+});
+
+test('a phone that the server has struck off enrols again', async ({ page, practice }) => {
+  await beginWork(page);
+  await restart(page);
+  await press(page, 'Add profile');
+  for (const { device_id } of await practice.records('devices')) {
+    await practice.change('devices', String(device_id), { revoked: true });
+  }
+  await field(page, 'Email').fill(colleague.email);
+  await field(page, 'Password').fill(password);
+  await press(page, 'Sign in');
+  await press(page, 'Enrol again');
+  await choosePin(page);
   await atHome(page);
 });
 
@@ -143,18 +182,15 @@ test('a finger on the sensor unlocks', async ({ page }) => {
   await press(page, 'Use fingerprint');
   await press(page, 'Touch the sensor');
   await atHome(page);
-  await page.evaluate(() => window.phone.restart());
+  await restart(page);
   await press(page, /^Asha Namuna/);
   await press(page, 'Touch the sensor');
   await atHome(page);
 });
 
 test('a profile is deleted only by its owner, and only after the last question', async ({ page }) => {
-  await startPhone(page);
-  await signInWithPassword(page, interviewer.email);
-  await choosePin(page);
-  await atHome(page);
-  await page.evaluate(() => window.phone.restart());
+  await beginWork(page);
+  await restart(page);
 
   const profile = page.getByRole('button', { name: /^Asha Namuna/ });
   await profile.click();

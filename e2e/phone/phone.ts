@@ -21,6 +21,7 @@ function startServer(): Promise<{ origin: string; stop: () => void }> {
 }
 
 export interface Practice {
+  records(table: string): Promise<Record<string, unknown>[]>;
   /** Changes a record of the server, such as a user. */
   change(table: string, id: string, change: object): Promise<void>;
   /** What happens to the next requests to a path; see the server's own page for it. */
@@ -43,6 +44,7 @@ export const test = base.extend<{ practice: Practice }, { serverOrigin: string }
   },
   practice: ({ serverOrigin }, use) =>
     use({
+      records: async (table) => (await (await fetch(`${serverOrigin}/practice/state/${table}`)).json()).records,
       async change(table, id, change) {
         await send(`${serverOrigin}/practice/state/${table}/${id}`, 'PATCH', change);
       },

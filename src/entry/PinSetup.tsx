@@ -20,10 +20,10 @@ import { pendingUnlockOffer, UnlockOffer, type UnlockOptions } from './UnlockOff
 import { useEntryAction } from './useEntryAction';
 
 export function PinSetup() {
-  const { accounts } = useAppState();
+  const { ready, accounts } = useAppState();
   const params = useLocalSearchParams();
   const account = accounts.find(({ user_id }) => user_id === routeParam(params, 'userId'));
-  if (!account) return <Redirect href="/" />;
+  if (!account) return ready ? <Redirect href="/" /> : null;
   return (
     <NewPin
       key={account.user_id}

@@ -21,12 +21,12 @@ import { biometricText, UnlockOffer, useBiometricKind } from './UnlockOffer';
 import { type UnlockRequest, type UnlockState, useUnlock } from './useUnlock';
 
 export function Unlock() {
-  const { accounts } = useAppState();
+  const { ready, accounts } = useAppState();
   const params = useLocalSearchParams();
   const [erased, setErased] = useState(false);
   const isOn = (name: string) => routeParam(params, name) === '1';
   const account = accounts.find(({ user_id }) => user_id === routeParam(params, 'userId'));
-  if (!account) return erased ? null : <Redirect href="/" />;
+  if (!account) return erased || !ready ? null : <Redirect href="/" />;
   const request = {
     refresh: isOn('refresh'),
     enableBiometric: isOn('enableBiometric'),

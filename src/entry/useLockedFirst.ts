@@ -1,5 +1,5 @@
-import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { anyUnlocked } from '../store/interviewerDb';
 
@@ -11,13 +11,23 @@ export function useLockedFirst(path: '/enrol' | '/demo'): boolean {
   const { lockNow } = useAppState();
   const router = useRouter();
   const [ready, setReady] = useState(() => !anyUnlocked());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the screen opens
-  useEffect(() => {
-    if (ready) return;
-    void lockNow().then((locked) => {
-      if (locked) router.navigate(path);
-      setReady(true);
-    });
-  }, []);
+  const opened = useRef(false);
+
+  async function lockAndReturn(): Promise<void> {
+    if (await lockNow()) router.navigate(path);
+    setReady(true);
+  }
+
+  useFocusEffect(
+    // biome-ignore lint/correctness/useExhaustiveDependencies: each time the screen is seen
+    useCallback(() => {
+      const seenAgain = opened.current;
+      opened.current = true;
+      if (!anyUnlocked()) return;
+      // Whoever comes back with an open store has an account by now and does not want to lose it.
+      if (seenAgain) router.replace('/');
+      else void lockAndReturn();
+    }, []),
+  );
   return ready;
 }

@@ -1,0 +1,111 @@
+import { act, render, screen, waitFor } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { ExpoRoot, router, Slot } from 'expo-router';
+import { PRACTICE } from '../../practice-server/accounts';
+import { loadAccounts } from '../accounts/accounts';
+import { createStandaloneAccount } from '../accounts/standaloneAccount';
+import { connectTestPhone } from '../accounts/testPhone';
+import { AppStateProvider } from '../app-state/AppStateProvider';
+import type { SyncServices } from '../app-state/services';
+import { setSecureItem } from '../platform/secureStore';
+import { anyUnlocked, createInterviewerDb, hasInterviewerStore, lockAll } from '../store/interviewerDb';
+import { FREE_PIN_ATTEMPTS, recordFailedAttempt } from '../store/storeKeys';
+import { Enrol } from './Enrol';
+import { Unlock } from './Unlock';
+
+const nothing = async () => false;
+const services = {
+  refreshNativeNotifications: nothing,
+  refreshReferenceData: nothing,
+  uploadQueuedWork: nothing,
+} as unknown as SyncServices;
+
+const Layout = () => (
+  <AppStateProvider services={services}>
+    <Slot />
+  </AppStateProvider>
+);
+
+/** The app with these screens alone. */
+function openApp(pages: Record<string, () => React.ReactNode>, location: string) {
+  const files: Record<string, object> = { './_layout.tsx': { default: Layout } };
+  for (const [name, page] of Object.entries(pages)) files[`./${name}.tsx`] = { default: page };
+  const context = Object.assign((file: string) => files[file], {
+    keys: () => Object.keys(files),
+    resolve: (file: string) => file,
+    id: 'entry-test',
+  });
+  render(<ExpoRoot context={context} location={location} />);
+}
+
+let phone: ReturnType<typeof connectTestPhone>;
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await setSecureItem('ui_locale', 'en');
+});
+afterEach(async () => {
+  await lockAll();
+  phone.disconnect();
+});
+
+const USER = 'standalone-1';
+const PIN = '246810';
+
+async function standaloneAccount(): Promise<void> {
+  await createStandaloneAccount(USER, 'Asha');
+  await createInterviewerDb(USER, PIN);
+}
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
+test('enrolling closes an open store first, so that what the server answers stays on the screen', async () => {
+  await standaloneAccount();
+  openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/');
+  act(() => router.push('/enrol'));
+  await userEvent.click(await screen.findByRole('button', { name: /^Sign in with email/ }));
+  expect(anyUnlocked()).toBe(false);
+  await userEvent.type(screen.getByRole('textbox', { name: 'Email' }), PRACTICE.deviceLimit.email);
+  await userEvent.type(screen.getByLabelText('Password'), PRACTICE.password);
+  await userEvent.click(screen.getByRole('button', { name: 'Log in and enroll this device' }));
+  await screen.findByText('Device limit reached');
+  await waitFor(() => expect(screen.getAllByRole('button', { name: /Last seen/ })).toHaveLength(3));
+});
+
+test('a PIN that no server can reset: everything goes, but only after the typed word', async () => {
+  await standaloneAccount();
+  await lockAll();
+  for (let attempt = 0; attempt < FREE_PIN_ATTEMPTS; attempt++) await recordFailedAttempt(USER);
+  const setup = () => <p>Set up again</p>;
+  openApp({ index: () => <p>Profiles</p>, unlock: Unlock, 'standalone-setup': setup }, `/unlock?userId=${USER}`);
+
+  await screen.findByText(/Try again in 1 min/);
+  await press('Forgot PIN?');
+  const erase = screen.getByRole('button', { name: 'Erase everything' });
+  const word = screen.getByRole('textbox', { name: 'Type ERASE to confirm' });
+  await userEvent.type(word, 'eras');
+  expect(erase.getAttribute('aria-disabled')).toBe('true');
+  await press('Cancel');
+  expect(await hasInterviewerStore(USER)).toBe(true);
+
+  await press('Forgot PIN?');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Type ERASE to confirm' }), ' erase ');
+  await press('Erase everything');
+  await screen.findByText('Set up again');
+  expect([await hasInterviewerStore(USER), await loadAccounts()]).toEqual([false, []]);
+});
+
+test('turning back from the deletion of a profile keeps it and locks it', async () => {
+  await standaloneAccount();
+  await lockAll();
+  openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${USER}`);
+  await press('Delete profile');
+  await press('Cancel');
+  await press('Delete profile');
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
+  await press('Unlock');
+  await screen.findByText(/Nothing is waiting to be sent/);
+  expect(anyUnlocked()).toBe(true);
+  await press('Cancel');
+  await screen.findByText('Profiles');
+  expect([anyUnlocked(), await hasInterviewerStore(USER)]).toEqual([false, true]);
+});
