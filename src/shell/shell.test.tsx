@@ -1,0 +1,140 @@
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { ExpoRoot, router } from 'expo-router';
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { loadAccounts } from '../accounts/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { signIn } from '../accounts/signIn';
+import { connectTestPhone } from '../accounts/testPhone';
+import type { SyncServices } from '../app-state/services';
+import { Screen } from '../kit/ui';
+import type { StoreHandle } from '../model/storeHandle';
+import { shown } from '../platform/dialogs.node';
+import { setNetworkState } from '../platform/network.node';
+import { secureStoreFault, setSecureItem } from '../platform/secureStore.node';
+import { setPerformanceTelemetryEnabled } from '../server/telemetry';
+import { runInTransaction } from '../store/dbTransaction';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
+import { RootLayout } from './RootLayout';
+
+const { interviewer, colleague, password } = PRACTICE;
+const PIN = '246810';
+
+const sync = { sent: 2, failed: 0, remaining: 0, supersededUniqueIds: [] };
+const services = {
+  refreshNativeNotifications: async () => false,
+  runNativeSync: async () => ({ sync }),
+  refreshReferenceData: async () => undefined,
+  uploadQueuedWork: async () => undefined,
+  reconcileReferenceAccess: async () => undefined,
+  rememberCollectionGate: async () => undefined,
+} satisfies SyncServices;
+
+const page = (title: string) => () => <Screen title={title} />;
+const files: Record<string, { default: () => React.ReactNode }> = {
+  './_layout.tsx': { default: () => <RootLayout services={services} /> },
+  './index.tsx': { default: page('Profiles') },
+  './worklist.tsx': { default: page('Worklist') },
+  './case.tsx': { default: page('A case') },
+};
+const context = Object.assign((file: string) => files[file], {
+  keys: () => Object.keys(files),
+  resolve: (file: string) => file,
+  id: 'shell-test',
+});
+
+let phone: ReturnType<typeof connectTestPhone>;
+
+async function openWorklist(userId: string = interviewer.userId): Promise<void> {
+  render(<ExpoRoot context={context} location={`/worklist?userId=${userId}`} />);
+  await screen.findByRole('heading', { name: 'Worklist' });
+}
+
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await setSecureItem('ui_locale', 'en');
+  await setPerformanceTelemetryEnabled(false);
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, PIN);
+});
+afterEach(async () => {
+  cleanup();
+  secureStoreFault.beforeDelete = undefined;
+  await lockAll();
+  for (const { userId } of [interviewer, colleague]) await deleteInterviewerDb(userId);
+  phone.disconnect();
+});
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
+test('the header names the screen and leads back, the tabs lead on', async () => {
+  await openWorklist();
+  act(() => router.push({ pathname: '/case', params: { userId: interviewer.userId } }));
+  await waitFor(() => screen.getByTestId('header-back'));
+  // The title stands in the bar, not on the page as well.
+  expect(screen.getAllByText('A case')).toHaveLength(1);
+  expect(screen.getByRole('tab', { name: 'Interviews' }).getAttribute('aria-selected')).toBe('true');
+  await press('Back');
+  await waitFor(() => expect(screen.queryByTestId('header-back')).toBeNull());
+});
+
+/** A registration that waits to be sent. */
+async function register(userId: string): Promise<StoreHandle> {
+  const db = await openInterviewerDb(userId);
+  await db.runAsync(
+    "INSERT INTO registrations (client_death_id, project_id, site_id, fields, created_at) VALUES ('r', 'RIVER', 'R1', ?, '')",
+    ['{"deceased_name":"Radha Bai"}'],
+  );
+  return db;
+}
+
+test('Send now says what was sent, or that the work waits for the network', async () => {
+  await register(interviewer.userId);
+  await openWorklist();
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync, 1 unsent' }));
+  screen.getByText(/Radha Bai/);
+  await press('Send now');
+  await screen.findByText(/^Last result: Sent 2\./);
+  await screen.findByText(/^Synced today/);
+
+  const send = screen.getByRole('button', { name: 'Send now' });
+  act(() => setNetworkState({ isConnected: false }));
+  expect(send.getAttribute('aria-disabled')).toBe('true');
+  act(() => setNetworkState({ isConnected: true }));
+});
+
+test('a sign-out that failed does not look like one', async () => {
+  await openWorklist();
+  await press('Account');
+  await press('Sign out');
+  secureStoreFault.beforeDelete = () => {
+    throw new Error('no');
+  };
+  await waitFor(() => expect(shown.at(-1)?.kind).toBe('alert'));
+  const alert = shown.at(-1);
+  await act(async () => alert?.kind === 'alert' && alert.buttons.at(-1)?.onPress?.());
+  await screen.findByText(/Something went wrong/);
+  expect((await loadAccounts())[0]?.signed_out).toBeUndefined();
+});
+
+test('what was counted for one user is never shown to the next', async () => {
+  const db = await register(interviewer.userId);
+  await signIn(colleague.email, password);
+  await createInterviewerDb(colleague.userId, PIN);
+  await openWorklist();
+  // The first user's store answers only after the second has been selected.
+  const { promise: switched, resolve: release } = Promise.withResolvers<void>();
+  const { promise: begun, resolve: begin } = Promise.withResolvers<void>();
+  const held = runInTransaction(db, () => {
+    begin();
+    return switched;
+  });
+  await begun;
+  act(() => router.push({ pathname: '/case', params: { userId: interviewer.userId } }));
+  act(() => router.replace({ pathname: '/worklist', params: { userId: colleague.userId } }));
+  release();
+  await act(() => held);
+  await userEvent.click(await screen.findByRole('tab', { name: /^Sync/ }));
+  await screen.findByText('Nothing to send');
+  expect(screen.queryByText(/Radha/)).toBeNull();
+});
