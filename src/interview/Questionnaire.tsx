@@ -12,7 +12,7 @@ import { Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import { formUiTranslations, useFormPackRevision } from '../language/uiPacks';
 import { useWhoFormTheme } from '../shell/formTheme';
-import { useToast } from '../shell/toasts';
+import { useToast, useToastClearance } from '../shell/toasts';
 import type { SendErrorNote } from '../store/sendErrors';
 import { completeInterview, completionErrorText } from './completion';
 import { platformServices } from './datePicker';
@@ -38,6 +38,9 @@ interface QuestionnaireProps {
   isTraining: boolean;
 }
 
+/** Of the form's own bar at the bottom, with the way to the next section. */
+const FOOTER_HEIGHT = 56;
+
 type Question = 'finish' | 'language' | undefined;
 
 export function Questionnaire({
@@ -54,6 +57,7 @@ export function Questionnaire({
   const { show } = useToast();
   const { openSheet } = useShell();
   const insets = useSafeAreaInsets();
+  useToastClearance(FOOTER_HEIGHT + insets.bottom);
   const theme = useWhoFormTheme();
   const packRevision = useFormPackRevision();
   const [asking, setAsking] = useState<Question>();

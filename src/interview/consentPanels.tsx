@@ -56,6 +56,8 @@ export interface RespondentConsentPanelProps {
   clientDraftId: string | null;
   busy?: boolean | undefined;
   makeId?: (() => string) | undefined;
+  /** False where the screen's own title says the same. */
+  hasHeading?: boolean | undefined;
   onDecision: (envelope: ConsentEnvelope) => void;
 }
 
@@ -65,6 +67,7 @@ export function RespondentConsentPanel({
   clientDraftId,
   busy = false,
   makeId = randomUUID,
+  hasHeading = true,
   onDecision,
 }: RespondentConsentPanelProps) {
   const { ui, typography } = useTheme();
@@ -92,7 +95,7 @@ export function RespondentConsentPanel({
 
   return (
     <View style={sheet.panel}>
-      <Heading>{t('consentHeading')}</Heading>
+      {hasHeading && <Heading>{t('consentHeading')}</Heading>}
       <Text style={[typography.subhead, { color: ui.mutedForeground }]}>{t('consentIntro')}</Text>
       {languages.length > 1 && (
         <View style={sheet.row}>

@@ -7,7 +7,6 @@ import { spacing, useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t, translate } from '../language/i18n';
 import type { AnswerValue } from '../model/draft';
-import { randomUUID } from '../platform/crypto';
 import { RespondentConsentPanel } from './consentPanels';
 import type { LoadedInterview } from './loadedInterview';
 import { RefusalPanel } from './RefusalPanel';
@@ -81,7 +80,7 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
         config={consent.config}
         language={locale}
         clientDraftId={draftId}
-        makeId={randomUUID}
+        hasHeading={false}
         busy={consent.busy}
         onDecision={(envelope) => void consent.recordConsent(envelope)}
       />

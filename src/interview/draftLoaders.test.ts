@@ -1,0 +1,282 @@
+import { PRACTICE } from '../../practice-server/accounts';
+import { createStandaloneAccount } from '../accounts/standaloneAccount';
+import { t } from '../language/i18n';
+import type { Answers } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
+import { answerRequestsWith } from '../platform/http.node';
+import { resetSecureStore } from '../platform/secureStore.node';
+import { listCases } from '../store/cases';
+import { markCompleted } from '../store/draftLifecycle';
+import { getDraftRow } from '../store/draftLists';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
+import { getMeta, setMeta } from '../store/meta';
+import { holdDraftOpen } from '../store/openDrafts';
+import { readSyncItem, syncDraftSnapshot } from '../sync/draftSync';
+import { refreshReferenceData } from '../sync/referenceData';
+import { signInTestInterviewer } from '../sync/testInterviewer';
+import { queueDeath } from '../sync/testWork';
+import { uploadQueuedWork } from '../sync/uploadQueue';
+import { type DraftConfig, draftConfigKey, isDraftConfig, withEnvelopeLocale } from './draftConfig';
+import { readStoredAnswers } from './draftRows';
+import { createInterviewStore } from './interviewStore';
+import type { LoadedInterview } from './loadedInterview';
+import { mergeProjectPrefill } from './projectPrefill';
+import { enterProfile, type Opening, openInterview } from './testLoading';
+
+const atWork = {
+  isClosed: () => false,
+  isNoPending: () => false,
+  lockVersion: () => 1,
+  activity: () => {},
+  isRecording: () => false,
+};
+
+let minute = 0;
+/** Answers as the form saves them. */
+async function answer({ interview, draftId }: Opening, data: Answers): Promise<void> {
+  if (!interview) throw new Error('nothing was loaded');
+  const { id, version, sections } = interview.definition.instrument;
+  minute += 1;
+  const updatedAt = new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString();
+  await createInterviewStore(interview, draftId, atWork).save({
+    schemaVersion: 1,
+    formVersion: '2022',
+    id: draftId,
+    instrumentId: id,
+    instrumentVersion: version,
+    currentSection: sections[1]?.name ?? '',
+    createdAt: '2026-03-02T08:00:00.000Z',
+    updatedAt,
+    data,
+  });
+}
+const configOf = (db: StoreHandle, draftId: string) => getMeta<DraftConfig>(db, draftConfigKey(draftId));
+
+describe('standalone', () => {
+  const account = { user_id: 'standalone-7', name: 'Asha Namuna', standalone: true as const };
+  let db: StoreHandle;
+  const open = (draftId?: string) => openInterview(db, account, draftId);
+  beforeEach(async () => {
+    resetSecureStore();
+    await createStandaloneAccount(account.user_id, account.name);
+    await createInterviewerDb(account.user_id, '246810');
+    db = await openInterviewerDb(account.user_id);
+  });
+  afterEach(lockAll);
+
+  test('an interview starts with the profile’s answers, once the profile is complete', async () => {
+    await enterProfile({ age_years: 17 });
+    const refused = await open();
+    expect(refused.blocked).toBe(t('standaloneProfileIncomplete', { fields: t('standaloneProfileAgeField') }));
+    expect(await configOf(db, refused.draftId)).toBeUndefined();
+
+    await enterProfile();
+    const { draftId, interview, locale } = await open();
+    expect(interview).toMatchObject({
+      standalone: true,
+      siteId: 'standalone',
+      hasStartedSection: false,
+      accessVersion: 1,
+    });
+    expect(interview?.prefill?.answers).toEqual({ Id10002: 'veryl', Id10003: 'high' });
+    expect(interview?.config.smartva?.options).toMatchObject({ country: 'India', hiv: false, malaria: true });
+    expect(await configOf(db, draftId)).toEqual(interview?.config);
+    expect(locale).toBe('en');
+  });
+
+  test('a begun interview keeps its language and its options, and a finished one is not opened', async () => {
+    await enterProfile();
+    const first = await open();
+    const { interview } = first as { interview: LoadedInterview };
+    await answer(
+      { ...first, interview: { ...interview, config: { ...interview.config, locale: 'hi' } } },
+      { Id10017: 'Meera' },
+    );
+    // Options that were never decided are decided now; decided ones stay, also when there are none.
+    const { smartva: _, ...undecided } = interview.config;
+    await setMeta(db, draftConfigKey(first.draftId), undecided);
+    await enterProfile({ malaria_mortality: 'low' });
+    const again = await open(first.draftId);
+    expect(again).toMatchObject({ locale: 'hi', interview: { hasStartedSection: true } });
+    expect((await configOf(db, first.draftId))?.smartva?.options.malaria).toBe(false);
+    await setMeta(db, draftConfigKey(first.draftId), { ...undecided, smartva: null });
+    expect((await open(first.draftId)).interview?.config.smartva).toBeNull();
+
+    await markCompleted(db, first.draftId, { valid: true, issues: [] });
+    expect(await open(first.draftId)).toEqual({ draftId: first.draftId, left: true });
+  });
+
+  test('after an update of the app a begun interview can still be saved, or at least read', async () => {
+    await enterProfile();
+    const begun = await open();
+    await answer(begun, { Id10017: 'Meera' });
+    const rewrite = (change: object) =>
+      db.runAsync('UPDATE drafts SET envelope = json_patch(envelope, ?) WHERE id = ?', [
+        JSON.stringify(change),
+        begun.draftId,
+      ]);
+    await rewrite({ definitionSha256: 'a'.repeat(64) });
+    await answer(await open(begun.draftId), { Id10017: 'Meera', Id10018: 'Devi' });
+    expect(await readStoredAnswers(db, begun.draftId)).toMatchObject({ Id10018: 'Devi' });
+
+    await rewrite({ instrumentVersion: 'an older one' });
+    const config = await configOf(db, begun.draftId);
+    const older = await open(begun.draftId);
+    expect(older.interview?.readOnlyData).toEqual({ Id10017: 'Meera', Id10018: 'Devi' });
+    expect(older.locale).toBeUndefined();
+    expect(await configOf(db, begun.draftId)).toEqual(config);
+  });
+});
+
+describe('with a server', () => {
+  const { flat } = PRACTICE.projects;
+  const direct = { projectId: flat.projectId, siteId: flat.siteId };
+  let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
+  const account = () => ({ user_id: phone.userId, name: 'Asha Namuna' });
+  const open = (params: object, draftId?: string, patience?: number) =>
+    openInterview(phone.db, account(), draftId, params, patience);
+  const goOffline = () =>
+    answerRequestsWith(() => {
+      throw new TypeError('no network');
+    });
+  async function registeredDeath() {
+    await queueDeath(phone.db);
+    await uploadQueuedWork(phone.userId, phone.db);
+    const [detail] = await listCases(phone.db);
+    if (!detail) throw new Error('no case');
+    return detail;
+  }
+  beforeEach(async () => {
+    phone = await signInTestInterviewer();
+    await refreshReferenceData(phone.userId, phone.db);
+  });
+  afterEach(() => phone.end());
+
+  test('a direct interview starts where the project allows it, on the project’s own questionnaire', async () => {
+    const { draftId, interview, locale, training } = await open(direct);
+    expect(interview).toMatchObject({ ...direct, accountName: 'Asha Namuna', definition: { provenance: 'served' } });
+    expect(interview?.definition.pin).toBeDefined();
+    expect([locale, training]).toEqual([interview?.config.locale, false]);
+    expect(await configOf(phone.db, draftId)).toEqual(interview?.config);
+
+    const unavailable = { blocked: t('referenceDataUnavailable') };
+    const elsewhere = await open({ ...direct, siteId: 'nowhere' });
+    expect(elsewhere).toMatchObject(unavailable);
+    expect(await configOf(phone.db, elsewhere.draftId)).toBeUndefined();
+    expect(await open({})).toMatchObject(unavailable);
+  });
+
+  test('a load that nobody waits for any more reports nothing, and writes nothing before its last step', async () => {
+    let patience = 0;
+    for (; ; patience++) {
+      const opening = await open(direct, undefined, patience);
+      if (opening.interview) break;
+      expect(opening).toEqual({ draftId: opening.draftId, training: false });
+      // After the place, the cache and the questionnaire; then the configuration is written.
+      if (patience < 3) expect(await configOf(phone.db, opening.draftId)).toBeUndefined();
+    }
+    expect(patience).toBe(5);
+  });
+
+  test('an interview of a case goes on without a connection, on the phone that has it', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const begun = await open({ deathId });
+    expect(begun.interview?.prefill?.deceased).toMatchObject({ givenNames: 'Kamala', surname: 'Misal' });
+    expect(begun.interview?.binding).toMatchObject({ deathId });
+    await answer(begun, { Id10013: 'yes', Id10018: 'Misal' });
+
+    goOffline();
+    const again = await open({ deathId }, begun.draftId);
+    expect(again.interview).toMatchObject({ hasStartedSection: true, binding: { deathId } });
+    await expect(open({ deathId })).resolves.toMatchObject({ interview: { hasStartedSection: false } });
+  });
+
+  test('the interview that another phone has begun is opened instead of a second one', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const begun = await open({ deathId });
+    await answer(begun, { Id10013: 'yes' });
+    expect(await open({ deathId })).toMatchObject({ interview: { hasStartedSection: false } });
+
+    const item = await readSyncItem(phone.db, begun.draftId);
+    if (item) await syncDraftSnapshot(phone.userId, phone.db, item);
+    expect(await open({ deathId })).toMatchObject({ elsewhere: begun.draftId });
+    await phone.db.runAsync('DELETE FROM drafts', []);
+    const imported = await open({ deathId });
+    expect(imported.interview?.hasStartedSection).toBe(true);
+    expect(await configOf(phone.db, imported.draftId)).toMatchObject({ projectId: flat.projectId });
+    expect(await readStoredAnswers(phone.db, imported.draftId)).toMatchObject({ Id10013: 'yes' });
+  });
+
+  test('a newer copy from the server waits until the interview’s form has closed', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const begun = await open({ deathId });
+    await answer(begun, { Id10013: 'yes', Id10017: 'Kamala' });
+    const sync = async () => {
+      const item = await readSyncItem(phone.db, begun.draftId);
+      if (!item) throw new Error('no draft');
+      return syncDraftSnapshot(phone.userId, phone.db, item);
+    };
+    await sync();
+    const [onServer] = phone.server.state.drafts.values();
+    if (!onServer) throw new Error('nothing was sent');
+    onServer.answers_json = JSON.stringify({ Id10013: 'yes', Id10018: 'From the browser' });
+    onServer.updated_at = '2027-01-01T00:00:00.000Z';
+
+    const release = holdDraftOpen(begun.draftId);
+    const before = await getDraftRow(phone.db, begun.draftId);
+    expect(await sync()).toMatchObject({ applied: false, conflict: true });
+    expect(await getDraftRow(phone.db, begun.draftId)).toEqual(before);
+    release();
+    expect(await sync()).toMatchObject({ applied: true });
+    expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
+  });
+});
+
+test('only sound configurations count, and a draft’s own language wins', () => {
+  const config = { projectId: 'P', locale: 'en', enabledExtensions: ['geography'], instrumentCode: 'WHO_2022_VA' };
+  const sound = [config, { ...config, smartva: null }, { ...config, intakeNote: null, translationVersion: 3 }];
+  const unsound = [
+    null,
+    [],
+    { ...config, locale: undefined },
+    { ...config, enabledExtensions: [1] },
+    { ...config, translationVersion: '3' },
+    { ...config, smartva: undefined },
+    { ...config, smartva: { options: {} } },
+  ];
+  expect(sound.map(isDraftConfig)).toEqual(sound.map(() => true));
+  expect(unsound.map(isDraftConfig)).toEqual(unsound.map(() => false));
+
+  expect(withEnvelopeLocale(config, { locale: 'hi-IN', translation_version: 0 })).toEqual({
+    ...config,
+    locale: 'hi-IN',
+    translationVersion: 0,
+  });
+  const refused = (envelope: unknown) => () => withEnvelopeLocale(config, envelope);
+  expect(refused([])).toThrow('invalid_draft_envelope');
+  expect(refused({ locale: 'hindi' })).toThrow('invalid_draft_locale');
+  expect(refused({ translation_version: 2.5 })).toThrow('invalid_draft_translation_version');
+});
+
+test('start values of project, unit and registration are joined', () => {
+  const project = {
+    prefill_policy: {
+      direct: { interviewer: { name: 'Project' }, answers: { a: 1, b: 1 }, lockedQuestionNames: ['a'] },
+      units: {
+        U1: { deceased: { givenNames: 'Unit' }, answers: { b: 2, Id10055: 'Ward 5' }, lockedQuestionNames: ['b', 'a'] },
+      },
+    },
+  };
+  const registration = {
+    interviewer: { name: 'Registration' },
+    deceased: { givenNames: 'Meera' },
+    answers: { Id10055: 'House 12' },
+  };
+  expect(mergeProjectPrefill(project, 'U1', registration)).toEqual({
+    interviewer: { name: 'Project' },
+    deceased: { givenNames: 'Meera' },
+    answers: { a: 1, b: 2, Id10055: 'Ward 5; House 12' },
+    lockedQuestionNames: ['a', 'b'],
+  });
+  expect(mergeProjectPrefill({ prefill_policy: {} }, 'U1')).toBeUndefined();
+});

@@ -1,0 +1,78 @@
+// Opens interviews as the screen does, for tests of what the loaders hand over.
+import type { HrefObject } from 'expo-router';
+import type { AccountRecord } from '../model/account';
+import type { StoreHandle } from '../model/storeHandle';
+import { setSecureItem } from '../platform/secureStore';
+import { loadProjectDraft, loadStandaloneDraft } from './draftLoaders';
+import type { InterviewLoadContext, InterviewParams, LoadedInterview } from './loadedInterview';
+
+export const PROFILE = {
+  name: 'Asha Namuna',
+  age_years: 34,
+  sex: 'female',
+  designation: '',
+  facility_name: 'River clinic',
+  country: 'India',
+  state: '',
+  org_code: '',
+  hiv_mortality: 'none',
+  malaria_mortality: 'high',
+  updated_at: '2026-03-01T08:00:00.000Z',
+};
+
+export const enterProfile = (changes: object = {}): Promise<void> =>
+  setSecureItem('offline_profile', JSON.stringify({ ...PROFILE, ...changes }));
+
+export interface Opening {
+  draftId: string;
+  interview?: LoadedInterview;
+  locale?: string;
+  blocked?: string;
+  left?: boolean;
+  /** The draft that the screen is sent to instead. */
+  elsewhere?: string;
+  training?: boolean;
+}
+
+/** `patience`: how often the loader hears that it is still wanted. */
+export async function openInterview(
+  db: StoreHandle,
+  account: Pick<AccountRecord, 'user_id' | 'name' | 'standalone'>,
+  draftId: string = crypto.randomUUID(),
+  params: InterviewParams = {},
+  patience = Number.POSITIVE_INFINITY,
+): Promise<Opening> {
+  const opening: Opening = { draftId };
+  let asked = 0;
+  const context: InterviewLoadContext = {
+    db,
+    account,
+    draftId,
+    params,
+    lockVersion: 1,
+    router: {
+      back: () => {
+        opening.left = true;
+      },
+      replace: (route) => {
+        opening.elsewhere = String((route as HrefObject).params?.draftId);
+      },
+    },
+    setLoaded: (interview) => {
+      opening.interview = interview;
+    },
+    setLocale: (locale) => {
+      opening.locale = locale;
+    },
+    setTrainingDraft: (training) => {
+      opening.training = training;
+    },
+    holdDraft: () => {},
+    isCurrent: () => asked++ < patience,
+    block: (message) => {
+      opening.blocked = message;
+    },
+  };
+  await (account.standalone ? loadStandaloneDraft : loadProjectDraft)(context);
+  return opening;
+}
