@@ -36,7 +36,7 @@ const answers: Answers = Object.fromEntries(
   ]),
 );
 
-const draft = (id: string): DraftEnvelope => ({
+export const draft = (id: string): DraftEnvelope => ({
   schemaVersion: 1,
   formVersion: '2022',
   id,

@@ -74,21 +74,22 @@ export const setRegistrationRefusal = (
 export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: string): Promise<RegistrationRefusal> =>
   (await getMeta<RegistrationRefusal>(db, REFUSAL + clientDeathId)) ?? {};
 
+async function moveConsentToCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
+  const key = META.registrationConsent + clientDeathId;
+  await tx.runAsync(
+    `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
+    ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    [META.caseConsent + deathId, key],
+  );
+  await deleteMeta(tx, [key]);
+}
+
 /** The consent that was taken with the registration holds for every interview of the case. */
 export const keepRegistrationConsentForCase = (
   db: StoreHandle,
   clientDeathId: string,
   deathId: string,
-): Promise<void> =>
-  runInTransaction(db, async (tx) => {
-    const key = META.registrationConsent + clientDeathId;
-    await tx.runAsync(
-      `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
-      ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-      [META.caseConsent + deathId, key],
-    );
-    await deleteMeta(tx, [key]);
-  });
+): Promise<void> => runInTransaction(db, (tx) => moveConsentToCase(tx, clientDeathId, deathId));
 
 /**
  * The server accepted the registration: interviews and contacts that hang on it now belong to the case. With
@@ -102,25 +103,26 @@ export async function acknowledgeRegistration(
 ): Promise<void> {
   if (!isCaseDetail(detail)) throw new Error('invalid_case_detail');
   const { death_id, unique_id, project_id, state } = detail;
-  const queued = await getRegistration(db, clientDeathId);
-  if (queued?.project_id !== project_id) throw new Error('project_mismatch');
-
-  const ofRegistration = 'WHERE project_id = ? AND client_death_id = ?';
-  await db.runAsync(`UPDATE drafts SET death_id = ?, unique_id = ? ${ofRegistration}`, [
-    death_id,
-    unique_id,
-    project_id,
-    clientDeathId,
-  ]);
-  await db.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, project_id, clientDeathId]);
-  const { changes } = await db.runAsync(
-    `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
-    sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
-  );
-  if (!sentFields || changes === 1) {
-    await deleteMeta(db, [REFUSAL + clientDeathId]);
-    await keepRegistrationConsentForCase(db, clientDeathId, death_id);
-  }
+  // All or nothing: the app may be killed on the way, and the consent must not stay behind with no registration.
+  await runInTransaction(db, async (tx) => {
+    const queued = await getRegistration(tx, clientDeathId);
+    if (queued?.project_id !== project_id) throw new Error('project_mismatch');
+    const ofRegistration = 'WHERE project_id = ? AND client_death_id = ?';
+    const binding = [project_id, clientDeathId];
+    await tx.runAsync(`UPDATE drafts SET death_id = ?, unique_id = ? ${ofRegistration}`, [
+      death_id,
+      unique_id,
+      ...binding,
+    ]);
+    await tx.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, ...binding]);
+    const { changes } = await tx.runAsync(
+      `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
+      sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
+    );
+    if (sentFields && changes === 0) return;
+    await deleteMeta(tx, [REFUSAL + clientDeathId]);
+    await moveConsentToCase(tx, clientDeathId, death_id);
+  });
   if (isActiveCaseState(state)) await upsertCase(db, detail);
   else await deleteCase(db, project_id, death_id);
 }

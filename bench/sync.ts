@@ -1,0 +1,50 @@
+/** Sending what a week in the field has left on the phone, with a server that answers at once. */
+import { performance } from 'node:perf_hooks';
+import { PRACTICE, PROJECT_SERVER } from '../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../src/accounts/enrolment';
+import { connectTestPhone } from '../src/accounts/testPhone';
+import type { DraftEnvelope } from '../src/model/draft';
+import { markCompleted } from '../src/store/draftLifecycle';
+import { createDraftStore } from '../src/store/drafts';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/interviewerDb';
+import { uploadQueuedWork } from '../src/sync/uploadQueue';
+import type { Figure } from './figure';
+import { draft } from './store';
+
+const INTERVIEWS = 100;
+const ROUNDS = 5;
+const { interviewer, password, projects } = PRACTICE;
+const { projectId, siteId } = projects.flat;
+
+/** The practice server would ask for consent before it takes the informant's name. */
+function interview(): DraftEnvelope {
+  const full = draft(crypto.randomUUID());
+  return { ...full, data: { ...full.data, Id10007: '' } };
+}
+
+export async function run(): Promise<Figure[]> {
+  const phone = connectTestPhone();
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Bench phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, '123456');
+  const db = await openInterviewerDb(interviewer.userId);
+  const store = createDraftStore(db, { projectId, siteId });
+
+  const taken: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    for (let number = 0; number < INTERVIEWS; number++) {
+      const finished = interview();
+      await store.save(finished);
+      await markCompleted(db, finished.id, { valid: true, issues: [] });
+    }
+    const begun = performance.now();
+    const { sent } = await uploadQueuedWork(interviewer.userId, db);
+    taken.push(performance.now() - begun);
+    if (sent !== INTERVIEWS) throw new Error(`only ${sent} were sent`);
+  }
+  await lockAll();
+  phone.disconnect();
+  taken.sort((a, b) => a - b);
+  const answers = Object.keys(interview().data).length;
+  const size = `${INTERVIEWS} interviews of ${answers} answers, the server's work included`;
+  return [{ name: 'Send queued interviews', size, median: taken[Math.floor(ROUNDS / 2)] ?? 0, unit: 'ms' }];
+}

@@ -1,0 +1,145 @@
+// Bad weather for tests: a phone whose app is killed at any moment, and a server that drops the connection, refuses or
+// answers late. Everything follows from the seed.
+import { PRACTICE } from '../../practice-server/accounts';
+import type { Misbehaviour } from '../../practice-server/misbehave';
+import { hasStoredTokens } from '../accounts/accounts';
+import { signIn } from '../accounts/signIn';
+import type { StoreHandle } from '../model/storeHandle';
+import { deleteDatabase, openDatabase } from '../platform/database';
+import { answerRequestsWith } from '../platform/http.node';
+import { guardHandle } from '../store/dbTransaction';
+import { migrate } from '../store/schema';
+import { signInTestInterviewer } from './testInterviewer';
+
+export interface Random {
+  /** From 0 up to 1. */
+  (): number;
+  below(limit: number): number;
+  pick<T>(items: readonly T[]): T;
+  uuid(): string;
+}
+
+export function createRandom(seed: number): Random {
+  let state = seed;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let mixed = Math.imul(state ^ (state >>> 15), state | 1);
+    mixed ^= mixed + Math.imul(mixed ^ (mixed >>> 7), mixed | 61);
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
+  };
+  const below = (limit: number) => Math.floor(next() * limit);
+  const digits = (count: number) => Array.from({ length: count }, () => below(16).toString(16)).join('');
+  return Object.assign(next, {
+    below,
+    pick: <T>(items: readonly T[]) => items[below(items.length)] as T,
+    uuid: () => `${digits(8)}-${digits(4)}-4${digits(3)}-a${digits(3)}-${digits(12)}`,
+  });
+}
+
+const SERVER_TROUBLE: Misbehaviour[] = [500, 503, 429].map((status) => ({ path: '*', status }));
+const BROKEN: Misbehaviour[] = [
+  { path: '*', drop: 'before' },
+  { path: '*', drop: 'after' },
+  { path: '*', drop: 'after' },
+  { path: '*', proxyPage: true },
+];
+const refusals = (...codes: [status: number, code: string][]): Misbehaviour[] =>
+  codes.map(([status, code]) => ({ path: '*', status, code }));
+const ITEM_REFUSED = refusals([409, 'conflict'], [422, 'invalid_request'], [429, 'demo_limit']);
+/** How the server may refuse a request to a path that ends like this; the first match counts. */
+const REFUSALS: [end: RegExp, Misbehaviour[]][] = [
+  [/\/auth\//, []],
+  [/\/attachments\//, refusals([409, 'conflict'], [422, 'attachment_limit'])],
+  [/\/submissions$/, [...ITEM_REFUSED, ...refusals([409, 'attachments_pending'], [422, 'answers_hash_invalid'])]],
+  [/./, ITEM_REFUSED],
+];
+const SLOW_MS = 5000;
+/** Longer than any request of the phone waits. */
+const TOO_LATE_MS = 200_000;
+/** An app that is killed does no more than this many statements and requests before. */
+const MOST_STEPS = 1000;
+
+export async function startStorm(seed: number) {
+  const random = createRandom(seed);
+  const phone = await signInTestInterviewer();
+  const name = `storm-${seed}.db`;
+  let raging = false;
+  /** How many more steps the app lives. */
+  let left = Number.POSITIVE_INFINITY;
+  const late = new Set<Promise<unknown>>();
+
+  /** Runs one step of the app, unless it is dead; it may die before or after. */
+  async function step<T>(work: () => Promise<T>): Promise<T> {
+    left -= 1;
+    if (left < 0) throw new TypeError('killed');
+    const result = await work();
+    if (left === 0) throw new TypeError('killed');
+    return result;
+  }
+
+  async function answer(request: Request): Promise<Response> {
+    if (raging && random() < 0.2) {
+      const [, refused = []] = REFUSALS.find(([end]) => end.test(new URL(request.url).pathname)) ?? [];
+      const kind = random();
+      if (kind < 0.15) vi.advanceTimersByTime(random.pick([SLOW_MS, TOO_LATE_MS]));
+      else if (kind < 0.5) phone.server.misbehave(random.pick(BROKEN));
+      else phone.server.misbehave(random.pick([...SERVER_TROUBLE, ...refused]));
+    }
+    return phone.server.fetch(request);
+  }
+
+  answerRequestsWith((request) =>
+    step(() => {
+      // What the phone no longer waits for is stored all the same, before its next attempt.
+      const answered = answer(request);
+      late.add(answered);
+      const done = () => late.delete(answered);
+      answered.then(done, done);
+      return answered;
+    }),
+  );
+
+  async function open() {
+    const connection = await openDatabase(name);
+    await connection.execAsync('PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY');
+    await migrate(connection);
+    const mortal: StoreHandle = {
+      execAsync: (sql) => step(() => connection.execAsync(sql)),
+      runAsync: (sql, params) => step(() => connection.runAsync(sql, params)),
+      getAllAsync: <T>(sql: string, params?: Parameters<StoreHandle['getAllAsync']>[1]) =>
+        step(() => connection.getAllAsync<T>(sql, params)),
+      getFirstAsync: <T>(sql: string, params?: Parameters<StoreHandle['getFirstAsync']>[1]) =>
+        step(() => connection.getFirstAsync<T>(sql, params)),
+      closeAsync: () => connection.closeAsync(),
+    };
+    return { connection, db: guardHandle(mortal) };
+  }
+  let store = await open();
+
+  return {
+    random,
+    server: phone.server,
+    userId: phone.userId,
+    get db() {
+      return store.db;
+    },
+    /** Does the app's work in the storm; now and then the app is killed meanwhile and opened again. */
+    async weather(work: (db: StoreHandle) => Promise<unknown>): Promise<void> {
+      raging = true;
+      left = random() < 0.4 ? random.below(MOST_STEPS) : Number.POSITIVE_INFINITY;
+      await work(store.db).catch(() => {});
+      await Promise.allSettled(late);
+      raging = false;
+      left = Number.POSITIVE_INFINITY;
+      await store.connection.closeAsync();
+      store = await open();
+      // The session is lost when the reply that renewed it was.
+      if (!(await hasStoredTokens(phone.userId))) await signIn(PRACTICE.interviewer.email, PRACTICE.password);
+    },
+    async end() {
+      await store.connection.closeAsync();
+      await deleteDatabase(name);
+      await phone.end();
+    },
+  };
+}
