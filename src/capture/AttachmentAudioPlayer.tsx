@@ -19,6 +19,10 @@ const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0');
 /** Minutes and seconds; long recordings have more than 60 minutes. */
 export const playingTime = (seconds: number): string => `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 
+/** From the left edge of what was pressed; a browser has its own name for it. */
+const pressedAt = ({ locationX, offsetX }: { locationX?: number; offsetX?: number }): number =>
+  locationX ?? offsetX ?? 0;
+
 export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: AttachmentAudioPlayerProps) {
   const { ui, typography } = useTheme();
   const player = useRef<AudioPlayer>(undefined);
@@ -75,7 +79,7 @@ export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: Atta
         onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
         onPress={({ nativeEvent }) => {
           if (duration === 0 || width === 0) return;
-          const share = Math.min(1, Math.max(0, nativeEvent.locationX / width));
+          const share = Math.min(1, Math.max(0, pressedAt(nativeEvent) / width));
           use((it) => it.seekTo(share * duration));
         }}
         style={sheet.seek}

@@ -1,7 +1,7 @@
 // A recorder that writes the bytes a test gives it.
 import { cacheFolder, writeFile } from './files.node';
 import { askTestPermission, permissions } from './testPermission';
-import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
+import type { AudioPlayer, AudioRecorder, Permission, PlayerStatus, RecorderSettings } from './types';
 
 export type { AudioPlayer, AudioRecorder, PlayerStatus, RecorderSettings } from './types';
 
@@ -36,10 +36,26 @@ export function createRecorder(_settings: RecorderSettings): AudioRecorder {
   };
 }
 
-export const createPlayer = (_uri: string): AudioPlayer => ({
-  play() {},
-  pause() {},
-  seekTo() {},
-  onStatus: () => () => {},
-  release() {},
-});
+/** The players of the test: what they were told to do, and a way to tell their status. */
+export const players: { did: string[]; tell: (status: PlayerStatus) => void }[] = [];
+
+export function createPlayer(_uri: string): AudioPlayer {
+  const did: string[] = [];
+  const listeners = new Set<(status: PlayerStatus) => void>();
+  players.push({
+    did,
+    tell: (status) => {
+      for (const listener of listeners) listener(status);
+    },
+  });
+  return {
+    play: () => void did.push('play'),
+    pause: () => void did.push('pause'),
+    seekTo: (seconds) => void did.push(`seek ${seconds}`),
+    onStatus(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    release: () => void did.push('release'),
+  };
+}

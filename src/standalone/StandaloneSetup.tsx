@@ -1,7 +1,7 @@
 /** The way into working without a server: the interviewer's profile, and an account that lives on this phone. */
 import { useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
-import { Text } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { type ScrollViewInstance, Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
@@ -44,6 +44,7 @@ function Setup() {
   const [profile, setProfile] = useState<OfflineProfile | null>(null);
   const [error, setError] = useState('');
   const [busy, setBusy] = useState(false);
+  const scroll = useRef<ScrollViewInstance>(null);
 
   useEffect(() => {
     let shown = true;
@@ -55,6 +56,11 @@ function Setup() {
       shown = false;
     };
   }, []);
+
+  // The message stands below the button, at the end of a long form.
+  useEffect(() => {
+    if (error) scroll.current?.scrollToEnd({ animated: true });
+  }, [error]);
 
   async function create(entered: OfflineProfile): Promise<void> {
     setBusy(true);
@@ -71,7 +77,7 @@ function Setup() {
   }
 
   return (
-    <Screen title={t('standaloneSetupTitle')}>
+    <Screen title={t('standaloneSetupTitle')} scrollRef={scroll}>
       <Text style={styles.text}>{t('standaloneSetupHint')}</Text>
       <Notice>{t('standaloneWarning')}</Notice>
       <OfflineProfileForm
