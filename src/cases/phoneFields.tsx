@@ -1,0 +1,131 @@
+/** Fields of the registration forms: phone numbers, and text that grows while it is typed. */
+import { useState } from 'react';
+import { Text, View } from 'react-native';
+import { Button, TextField } from '../kit/phoneControls';
+import { spacing, useTheme } from '../kit/theme';
+import { useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { normalisePhone, PHONE_PLACEHOLDER, phoneDigits, phoneDisplay } from '../store/phoneNumbers';
+
+export interface PhoneFieldProps {
+  label: string;
+  /** At most ten digits. */
+  value: string;
+  error?: string | undefined;
+  disabled?: boolean | undefined;
+  onChange: (value: string) => void;
+  /** Told whenever the field is left. */
+  onValidity?: ((valid: boolean) => void) | undefined;
+  /** Draws the field's outline, for places where its ground does not show. */
+  edge?: boolean | undefined;
+}
+
+export function PhoneField({
+  label,
+  value,
+  error,
+  disabled = false,
+  onChange,
+  onValidity,
+  edge = false,
+}: PhoneFieldProps) {
+  const styles = useUiStyles();
+  return (
+    <View style={{ gap: spacing.xxs }}>
+      <TextField
+        accessibilityLabel={label}
+        keyboardType="phone-pad"
+        inputMode="tel"
+        autoCorrect={false}
+        placeholder={PHONE_PLACEHOLDER}
+        editable={!disabled}
+        value={phoneDisplay(value)}
+        onChangeText={(text) => onChange(phoneDigits(text, value))}
+        onBlur={() => onValidity?.(value === '' || normalisePhone(value) !== null)}
+        style={edge && styles.inputHairline}
+      />
+      {error ? (
+        <Text accessibilityRole="alert" style={styles.error}>
+          {error}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
+
+type PhoneName = 'informant_phone' | 'informant_phone_2';
+
+export interface PhoneNumbersProps {
+  values: Partial<Record<PhoneName, string | undefined>>;
+  errors?: Partial<Record<PhoneName, string | undefined>> | undefined;
+  disabled?: boolean | undefined;
+  onChange: (name: PhoneName, value: string) => void;
+  onValidity?: ((name: PhoneName, valid: boolean) => void) | undefined;
+  edge?: boolean | undefined;
+}
+
+/** The informant's number, and a second one once it is asked for. */
+export function PhoneNumbers({
+  values,
+  errors = {},
+  disabled = false,
+  onChange,
+  onValidity,
+  edge = false,
+}: PhoneNumbersProps) {
+  const styles = useUiStyles();
+  const [added, setAdded] = useState(false);
+  const field = (name: PhoneName, label: string) => (
+    <View style={{ gap: spacing.xxs }}>
+      <Text style={styles.fieldLabel}>{label}</Text>
+      <PhoneField
+        label={label}
+        value={values[name] ?? ''}
+        error={errors[name]}
+        disabled={disabled}
+        edge={edge}
+        onChange={(value) => onChange(name, value)}
+        onValidity={(valid) => onValidity?.(name, valid)}
+      />
+    </View>
+  );
+  return (
+    <View style={{ gap: spacing.xs }}>
+      {field('informant_phone', t('fieldPhoneNumber'))}
+      {added || values.informant_phone_2
+        ? field('informant_phone_2', t('fieldInformantPhone2'))
+        : !disabled && <Button kind="secondary" label={t('addAnotherNumber')} onPress={() => setAdded(true)} />}
+    </View>
+  );
+}
+
+export interface MultilineInputProps {
+  label: string;
+  value: string;
+  onChange: (value: string) => void;
+  disabled?: boolean | undefined;
+  edge?: boolean | undefined;
+}
+
+/** Room above and below the lines. */
+const INSET = 2 * spacing.xs + 4;
+const MIN_LINES = 2;
+const MAX_LINES = 6;
+
+export function MultilineInput({ label, value, onChange, disabled = false, edge = false }: MultilineInputProps) {
+  const styles = useUiStyles();
+  const { lineHeight } = useTheme().typography.body;
+  const [content, setContent] = useState(0);
+  const height = Math.min(Math.max(content, MIN_LINES * lineHeight), MAX_LINES * lineHeight) + INSET;
+  return (
+    <TextField
+      multiline
+      accessibilityLabel={label}
+      editable={!disabled}
+      value={value}
+      onChangeText={onChange}
+      onContentSizeChange={({ nativeEvent }) => setContent(nativeEvent.contentSize.height)}
+      style={[edge && styles.inputHairline, { height, textAlignVertical: 'top' }]}
+    />
+  );
+}
