@@ -18,38 +18,13 @@ import { queueDeath } from '../sync/testWork';
 import { uploadQueuedWork } from '../sync/uploadQueue';
 import { type DraftConfig, draftConfigKey, isDraftConfig, withEnvelopeLocale } from './draftConfig';
 import { readStoredAnswers } from './draftRows';
-import { createInterviewStore } from './interviewStore';
 import type { LoadedInterview } from './loadedInterview';
 import { mergeProjectPrefill } from './projectPrefill';
-import { enterProfile, type Opening, openInterview } from './testLoading';
+import { answerInterview, enterProfile, type Opening, openInterview } from './testLoading';
 
-const atWork = {
-  isClosed: () => false,
-  isNoPending: () => false,
-  lockVersion: () => 1,
-  activity: () => {},
-  isRecording: () => false,
-};
-
-let minute = 0;
 /** Answers as the form saves them. */
-async function answer({ interview, draftId }: Opening, data: Answers): Promise<void> {
-  if (!interview) throw new Error('nothing was loaded');
-  const { id, version, sections } = interview.definition.instrument;
-  minute += 1;
-  const updatedAt = new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString();
-  await createInterviewStore(interview, draftId, atWork).save({
-    schemaVersion: 1,
-    formVersion: '2022',
-    id: draftId,
-    instrumentId: id,
-    instrumentVersion: version,
-    currentSection: sections[1]?.name ?? '',
-    createdAt: '2026-03-02T08:00:00.000Z',
-    updatedAt,
-    data,
-  });
-}
+const answer = ({ interview, draftId }: Opening, data: Answers) =>
+  interview ? answerInterview(interview, draftId, data) : Promise.reject(new Error('nothing was loaded'));
 const configOf = (db: StoreHandle, draftId: string) => getMeta<DraftConfig>(db, draftConfigKey(draftId));
 
 describe('standalone', () => {

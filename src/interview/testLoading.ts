@@ -1,9 +1,11 @@
 // Opens interviews as the screen does, for tests of what the loaders hand over.
 import type { HrefObject } from 'expo-router';
 import type { AccountRecord } from '../model/account';
+import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { setSecureItem } from '../platform/secureStore';
 import { loadProjectDraft, loadStandaloneDraft } from './draftLoaders';
+import { createInterviewStore, type SaveGuards } from './interviewStore';
 import type { InterviewLoadContext, InterviewParams, LoadedInterview } from './loadedInterview';
 
 export const PROFILE = {
@@ -22,6 +24,37 @@ export const PROFILE = {
 
 export const enterProfile = (changes: object = {}): Promise<void> =>
   setSecureItem('offline_profile', JSON.stringify({ ...PROFILE, ...changes }));
+
+/** A screen on which nothing stands in the way of a save. */
+export const AT_WORK: SaveGuards = {
+  isClosed: () => false,
+  isNoPending: () => false,
+  lockVersion: () => 1,
+  activity: () => {},
+  isRecording: () => false,
+};
+
+let minute = 0;
+
+/** The draft as the form hands it to its store, a minute after the one before. */
+export function draftOf({ definition }: LoadedInterview, draftId: string, data: Answers) {
+  const { id, version, sections } = definition.instrument;
+  minute += 1;
+  return {
+    schemaVersion: 1,
+    formVersion: '2022',
+    id: draftId,
+    instrumentId: id,
+    instrumentVersion: version,
+    currentSection: sections[1]?.name ?? '',
+    createdAt: '2026-03-02T08:00:00.000Z',
+    updatedAt: new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString(),
+    data,
+  };
+}
+
+export const answerInterview = (interview: LoadedInterview, draftId: string, data: Answers): Promise<void> =>
+  createInterviewStore(interview, draftId, AT_WORK).save(draftOf(interview, draftId, data));
 
 export interface Opening {
   draftId: string;
