@@ -1,6 +1,7 @@
 // Every phone screen under the name by which its route file asks for it.
 import { ComingLater } from './ComingLater';
 
+export { Worklist } from './cases/Worklist';
 export { Demo } from './entry/Demo';
 export { Enrol } from './entry/Enrol';
 export { Home } from './entry/Home';
@@ -8,9 +9,9 @@ export { PinSetup } from './entry/PinSetup';
 export { SignIn } from './entry/SignIn';
 export { Unlock } from './entry/Unlock';
 export { Form } from './interview/Form';
+export { CodingOnWeb } from './shell/CodingOnWeb';
 export { StandaloneHome as Standalone } from './standalone/StandaloneHome';
 export { StandaloneSetup } from './standalone/StandaloneSetup';
-export const Worklist = ComingLater;
 export const Case = ComingLater;
 export const Register = ComingLater;
 export const Coding = ComingLater;

@@ -1,5 +1,6 @@
 // What the app-wide state needs of the rooms beside it.
 import type { AccessSummary } from '../model/access';
+import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
 import type { InterviewerSyncResult } from '../sync/sync';
@@ -7,6 +8,8 @@ import type { InterviewerSyncResult } from '../sync/sync';
 /** What a full sync came to. */
 export interface SyncReport {
   sync: InterviewerSyncResult;
+  /** The projects as the server gave them at the end. */
+  reference?: ReferencePack | undefined;
 }
 
 export interface SyncServices {

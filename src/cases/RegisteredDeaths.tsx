@@ -1,0 +1,96 @@
+/** The deaths that the user has registered: to correct one, or to register the next. */
+import { useRouter } from 'expo-router';
+import { Text } from 'react-native';
+import { signOut } from '../accounts/signOut';
+import { useAppState } from '../app-state/appState';
+import { Button } from '../kit/phoneControls';
+import { Card } from '../kit/phoneLists';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { confirmSignOut } from '../shell/signOutQuestion';
+import { OfflineNotice, SkeletonCards, StateView } from '../shell/stateViews';
+import { type ListedDeath, type RegisteredDeathsProps, useRegisteredDeaths } from './useRegisteredDeaths';
+
+export function RegisteredDeaths(props: RegisteredDeathsProps) {
+  const { userId, projectId } = props;
+  const { lockNow, reload, offline } = useAppState();
+  const router = useRouter();
+  const styles = useUiStyles();
+  const { account, deaths, nextCursor, loading, hint, setHint, load } = useRegisteredDeaths(props);
+  if (!account) return null;
+
+  const register = (params: Record<string, string> = projectId ? { projectId } : {}) =>
+    router.push({ pathname: '/register', params: { userId, ...params } });
+  const edit = ({ death_id, project_id, pageCursor }: ListedDeath) =>
+    register({
+      deathId: death_id,
+      registrationSource: 'mine',
+      ...(project_id && { projectId: project_id }),
+      ...(pageCursor && { registrationCursor: pageCursor }),
+    });
+  async function doSignOut(): Promise<void> {
+    try {
+      if (!(await lockNow())) return setHint(t('errGeneric'));
+      await signOut(userId);
+      await reload();
+      router.replace('/');
+    } catch {
+      setHint(t('errGeneric'));
+    }
+  }
+
+  return (
+    <Screen title={t('reportedDeaths')}>
+      <Text style={styles.muted}>{account.name}</Text>
+      {account.collection_access && (
+        <Button
+          kind="secondary"
+          label={t('worklistTitle')}
+          onPress={() => router.replace({ pathname: '/worklist', params: { userId } })}
+        />
+      )}
+      <Button label={t('newDeath')} onPress={() => register()} />
+      {offline && <OfflineNotice />}
+      <Button kind="secondary" label={t('refresh')} loading={loading} disabled={offline} onPress={() => void load()} />
+      {offline && <Text style={styles.muted}>{t('refreshNeedsConnection')}</Text>}
+      {hint ? (
+        <StateView
+          kind="error"
+          title={t('stateErrorTitle')}
+          hint={hint}
+          actionLabel={t('refresh')}
+          onAction={() => void load()}
+        />
+      ) : null}
+      {deaths.length === 0 && !hint && loading && <SkeletonCards count={2} />}
+      {deaths.length === 0 && !hint && !loading && (
+        <StateView
+          title={t('stateNoDeathsTitle')}
+          hint={t('stateNoDeathsHint')}
+          actionLabel={t('newDeath')}
+          onAction={() => register()}
+        />
+      )}
+      {deaths.map((death) => (
+        <Card key={death.death_id}>
+          <Text style={styles.headline}>{death.deceased_name ?? death.unique_id}</Text>
+          <Text style={styles.muted}>
+            {[death.unique_id, death.date_of_death, death.unit_name || death.org_unit_name].filter(Boolean).join(' · ')}
+          </Text>
+          <Button kind="secondary" label={t('editRegistration')} onPress={() => edit(death)} />
+        </Card>
+      ))}
+      {nextCursor && (
+        <Button kind="secondary" label={t('loadMore')} loading={loading} onPress={() => void load(nextCursor)} />
+      )}
+      <Button kind="secondary" label={t('lockNow')} onPress={() => void lockNow()} />
+      {!account.collection_access && (
+        <Button
+          kind="danger"
+          label={t('signOut')}
+          onPress={() => void confirmSignOut(userId, () => void doSignOut())}
+        />
+      )}
+    </Screen>
+  );
+}
