@@ -27,9 +27,10 @@ const first = (param: string | string[] | undefined) => (Array.isArray(param) ? 
 
 export function StandaloneHome() {
   const params = useLocalSearchParams();
-  const { accounts } = useAppState();
+  const { ready, accounts } = useAppState();
   const userId = first(params.userId);
   const account = accounts.find(({ user_id }) => user_id === userId);
+  if (!ready) return null;
   if (!account?.standalone) return <RedirectHome />;
   if (!isUnlocked(account.user_id)) {
     return <Redirect href={{ pathname: '/unlock', params: { userId: account.user_id } }} />;

@@ -1,0 +1,114 @@
+import { act, render, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { ExpoRoot, router, Slot, useGlobalSearchParams, usePathname } from 'expo-router';
+import { AppStateProvider } from '../app-state/AppStateProvider';
+import type { SyncServices } from '../app-state/services';
+import { build, resetBuild } from '../platform/build.node';
+import { cacheFolder, fileExists, writeFile } from '../platform/files.node';
+import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
+import { markCompleted, setDraftUploadIssue } from '../store/draftLifecycle';
+import { createDraftStore } from '../store/drafts';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
+import { testDraft } from '../store/testStore';
+import { setUpStandaloneAccount } from './account';
+import { type OfflineProfile, saveOfflineProfile } from './offlineProfile';
+import { StandaloneHome } from './StandaloneHome';
+import { StandaloneSetup } from './StandaloneSetup';
+
+const profile: OfflineProfile = {
+  name: 'Asha',
+  age_years: 42,
+  sex: 'female',
+  designation: '',
+  facility_name: '',
+  country: 'India',
+  state: '',
+  org_code: '',
+  hiv_mortality: 'low',
+  malaria_mortality: 'low',
+  updated_at: '',
+};
+
+const Layout = () => (
+  <AppStateProvider services={{} as SyncServices}>
+    <Slot />
+  </AppStateProvider>
+);
+const Elsewhere = () => <p>{`${usePathname()} ${JSON.stringify(useGlobalSearchParams())}`}</p>;
+
+function openApp(location: string): void {
+  const files: Record<string, object> = {
+    './_layout.tsx': { default: Layout },
+    './index.tsx': { default: Elsewhere },
+    './standalone.tsx': { default: StandaloneHome },
+    './standalone-setup.tsx': { default: StandaloneSetup },
+    './[other].tsx': { default: Elsewhere },
+  };
+  const context = Object.assign((file: string) => files[file], {
+    keys: () => Object.keys(files),
+    resolve: (file: string) => file,
+    id: 'standalone-test',
+  });
+  render(<ExpoRoot context={context} location={location} />);
+}
+
+beforeEach(async () => {
+  resetSecureStore();
+  build.extras = { appVariant: 'orvo' };
+  await setSecureItem('ui_locale', 'en');
+});
+afterEach(async () => {
+  await lockAll();
+  resetBuild();
+});
+
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
+
+test('standalone mode starts with the whole profile, and leads to the PIN', async () => {
+  openApp('/standalone-setup');
+  await press('Create standalone account');
+  await screen.findByText(/Missing: Name .*, Age .*, Sex, Country, HIV mortality level, Malaria endemicity$/);
+
+  const type = (name: string, text: string) => userEvent.type(screen.getByRole('textbox', { name }), text);
+  await type('Name', 'Asha');
+  await type('Country', 'India');
+  await type('Age (years)', '42');
+  for (const choice of ['Female', ...screen.getAllByRole('radio', { name: 'Low' })]) {
+    await userEvent.click(typeof choice === 'string' ? screen.getByRole('radio', { name: choice }) : choice);
+  }
+  await press('Create standalone account');
+  await screen.findByText(/^\/unlock .*"userId":"standalone-/);
+});
+
+test('the home shows where each interview stands and opens its next step', async () => {
+  const { user_id: userId } = await setUpStandaloneAccount(profile);
+  await createInterviewerDb(userId, '246810');
+  const db = await openInterviewerDb(userId);
+  const store = createDraftStore(db, { projectId: userId, siteId: 'standalone' });
+  await store.save(testDraft('begun', { Id10017: 'Sita', ageInYears: 71, Id10019: 'female' }));
+  await store.save(testDraft('held', { Id10017: 'Ram' }));
+  await markCompleted(db, 'held', { valid: true, issues: [] });
+  await setDraftUploadIssue(db, 'held', 'standalone_refused');
+  const leftover = `${cacheFolder()}tamsel-records-1.zip`;
+  await writeFile(leftover, 'x');
+
+  openApp(`/standalone?userId=${userId}`);
+  await press('Send again');
+  await vi.waitFor(() => expect(screen.queryByText(/^Not sent/)).toBeNull());
+  expect(await fileExists(leftover)).toBe(false);
+  await userEvent.click(screen.getByRole('tab', { name: 'In progress (1)' }));
+  screen.getByText('Sita · 71 y · Female');
+  await press('Resume');
+  await screen.findByText(/^\/form .*"draftId":"begun","projectId":"standalone-.*"siteId":"standalone"/);
+
+  await saveOfflineProfile({ ...profile, age_years: null });
+  act(() => router.replace(`/standalone?userId=${userId}`));
+  await screen.findByText(/Missing: Age/);
+  await userEvent.click(screen.getByRole('button', { name: 'New interview' }), { pointerEventsCheck: 0 });
+  await press('Complete profile');
+  await screen.findByText(/^\/offline-profile/);
+
+  await lockAll();
+  act(() => router.replace(`/standalone?userId=${userId}`));
+  await screen.findByText(/^\/unlock/);
+});
