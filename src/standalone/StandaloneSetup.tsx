@@ -16,21 +16,16 @@ import { OfflineProfileForm } from './OfflineProfileForm';
 import {
   getOfflineProfile,
   type OfflineProfile,
+  profileProblemKey,
   standaloneProfileMissing,
   standaloneProfileMissingText,
 } from './offlineProfile';
 
-const FAILURES: Record<string, string> = {
-  standalone_server_session_active: 'standaloneLogoutRequired',
-  offline_profile_name_required: 'offlineProfileNeedName',
-  offline_profile_country_required: 'offlineProfileNeedCountry',
-  offline_profile_age_invalid: 'offlineProfileNeedAge',
-};
-
 function failureText(failure: unknown, profile: OfflineProfile): string {
   const code = failure instanceof Error ? failure.message : '';
   if (code === 'standalone_profile_incomplete') return standaloneProfileMissingText(standaloneProfileMissing(profile));
-  return t(FAILURES[code] ?? 'standaloneSetupFailed');
+  if (code === 'standalone_server_session_active') return t('standaloneLogoutRequired');
+  return t(profileProblemKey(failure) ?? 'standaloneSetupFailed');
 }
 
 export function StandaloneSetup() {

@@ -46,6 +46,16 @@ export class OfflineProfileError extends Error {
   }
 }
 
+const PROBLEMS: ReadonlyMap<string, string> = new Map([
+  ['offline_profile_name_required', 'offlineProfileNeedName'],
+  ['offline_profile_country_required', 'offlineProfileNeedCountry'],
+  ['offline_profile_age_invalid', 'offlineProfileNeedAge'],
+]);
+
+/** The text for an entry that cannot be saved; undefined for any other failure. */
+export const profileProblemKey = (failure: unknown): string | undefined =>
+  failure instanceof Error ? PROBLEMS.get(failure.message) : undefined;
+
 const STORED_PROFILE = 'offline_profile';
 const MAX_AGE = 130;
 /** The questionnaire takes interviewers of these ages, and one value for an age that is not stated. */

@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, render, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { ExpoRoot, router, Slot, useGlobalSearchParams, usePathname } from 'expo-router';
 import { AppStateProvider } from '../app-state/AppStateProvider';
@@ -11,6 +11,7 @@ import { createDraftStore } from '../store/drafts';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { testDraft } from '../store/testStore';
 import { setUpStandaloneAccount } from './account';
+import { OfflineProfileScreen } from './OfflineProfileScreen';
 import { type OfflineProfile, saveOfflineProfile } from './offlineProfile';
 import { StandaloneHome } from './StandaloneHome';
 import { StandaloneSetup } from './StandaloneSetup';
@@ -42,6 +43,7 @@ function openApp(location: string): void {
     './index.tsx': { default: Elsewhere },
     './standalone.tsx': { default: StandaloneHome },
     './standalone-setup.tsx': { default: StandaloneSetup },
+    './offline-profile.tsx': { default: OfflineProfileScreen },
     './[other].tsx': { default: Elsewhere },
   };
   const context = Object.assign((file: string) => files[file], {
@@ -94,7 +96,7 @@ test('the home shows where each interview stands and opens its next step', async
 
   openApp(`/standalone?userId=${userId}`);
   await press('Send again');
-  await vi.waitFor(() => expect(screen.queryByText(/^Not sent/)).toBeNull());
+  await waitFor(() => expect(screen.queryByText(/^Not sent/)).toBeNull());
   expect(await fileExists(leftover)).toBe(false);
   await userEvent.click(screen.getByRole('tab', { name: 'In progress (1)' }));
   screen.getByText('Sita · 71 y · Female');
@@ -106,7 +108,14 @@ test('the home shows where each interview stands and opens its next step', async
   await screen.findByText(/Missing: Age/);
   await userEvent.click(screen.getByRole('button', { name: 'New interview' }), { pointerEventsCheck: 0 });
   await press('Complete profile');
-  await screen.findByText(/^\/offline-profile/);
+  await userEvent.type(await screen.findByRole('textbox', { name: 'Age (years)' }), 'x');
+  await press('Save profile');
+  await screen.findByText('Enter a whole number for age, or leave it blank.');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Age (years)' }), '{Backspace}42');
+  await press('Save profile');
+  await screen.findByText(/^Saved /);
+  act(() => router.back());
+  await waitFor(() => expect(screen.queryByText(/Missing: Age/)).toBeNull());
 
   await lockAll();
   act(() => router.replace(`/standalone?userId=${userId}`));

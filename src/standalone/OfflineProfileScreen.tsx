@@ -1,0 +1,66 @@
+/** Changes the profile with which this phone interviews and codes without a server. */
+import { useEffect, useState } from 'react';
+import { Text } from 'react-native';
+import { RedirectHome } from '../app-state/goHome';
+import { errorText } from '../kit/errorText';
+import { Screen, useUiStyles } from '../kit/ui';
+import { t } from '../language/i18n';
+import { platformName } from '../platform/build';
+import { offlineEnginePlatform } from '../server/platformFamily';
+import { isOrvoVariant } from '../server/variant';
+import { OfflineProfileForm } from './OfflineProfileForm';
+import { getOfflineProfile, type OfflineProfile, profileProblemKey, saveOfflineProfile } from './offlineProfile';
+
+export function profileError(failure: unknown): string {
+  const key = profileProblemKey(failure);
+  return key ? t(key) : errorText(failure);
+}
+
+export function OfflineProfileScreen() {
+  return offlineEnginePlatform(platformName()) && isOrvoVariant() ? <Profile /> : <RedirectHome />;
+}
+
+function Profile() {
+  const styles = useUiStyles();
+  const [profile, setProfile] = useState<OfflineProfile | null>(null);
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+
+  useEffect(() => {
+    let shown = true;
+    getOfflineProfile().then(
+      (stored) => shown && setProfile(stored),
+      (failure) => shown && setError(errorText(failure)),
+    );
+    return () => {
+      shown = false;
+    };
+  }, []);
+
+  async function save(entered: OfflineProfile): Promise<void> {
+    setError('');
+    setBusy(true);
+    try {
+      await saveOfflineProfile(entered);
+      setProfile(await getOfflineProfile());
+    } catch (failure) {
+      setError(profileError(failure));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <Screen title={t('offlineProfileTitle')}>
+      <Text style={styles.muted}>{t('offlineProfileHint')}</Text>
+      <OfflineProfileForm
+        initialProfile={profile}
+        submitLabel={t('offlineProfileSave')}
+        loading={busy}
+        error={error}
+        savedAt={profile?.updated_at}
+        onSubmit={(entered) => void save(entered)}
+      />
+    </Screen>
+  );
+}
