@@ -83,7 +83,7 @@ function useAccountActions() {
     action();
   };
   return {
-    openSettings: afterClosing(() => router.push({ pathname: '/settings', params: { userId } })),
+    openSettings: afterClosing(() => router.push({ pathname: '/settings', params: userId ? { userId } : {} })),
     lock: afterClosing(() => void lockNow()),
     switchProfile: afterClosing(() => void switchProfile()),
     signOut: afterClosing(() => {

@@ -76,22 +76,22 @@ function PendingWorkspace({ account }: { account: AccountRecord }) {
   const userId = account.user_id;
   const { count, busy, outcome, send } = useUnsentWork(userId);
   const unlocked = isUnlocked(userId);
-  const open = unlocked && !isPending(account);
-  const training = open && account.training_coding_access === true;
+  const working = unlocked && !isPending(account);
+  const open = (pathname: string) => router.push({ pathname, params: { userId } });
+  const training = working && account.training_coding_access === true;
   return (
     <Screen title={account.name || t('accountsTitle')}>
       <UnsentLine removed={account.access_removed === true} count={count} />
       {account.needs_sign_in ? (
-        <Button
-          label={t('signInAgainAction')}
-          onPress={() => router.push({ pathname: '/sign-in', params: { userId } })}
-        />
-      ) : unlocked && count ? (
+        <Button label={t('signInAgainAction')} onPress={() => open('/sign-in')} />
+      ) : !unlocked ? (
+        <Button label={t('unlock')} onPress={() => open('/unlock')} />
+      ) : count ? (
         <Button label={t('sendUnsent')} loading={busy} disabled={busy} onPress={() => void send()} />
       ) : null}
       {training && <TrainingCodingEntry userId={userId} />}
-      {open && account.supervision_access === true && <SupervisionEntry userId={userId} />}
-      {open && canUseOnlineCoding(account) ? (
+      {working && account.supervision_access === true && <SupervisionEntry userId={userId} />}
+      {working && canUseOnlineCoding(account) ? (
         <CodingCaseChips userId={userId} canLocal={isOrvoVariant() && canUseOfflineCoding(account)} offline={offline} />
       ) : (
         !training && <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
