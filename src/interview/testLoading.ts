@@ -4,11 +4,12 @@ import type { AccountRecord } from '../model/account';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { setSecureItem } from '../platform/secureStore';
+import type { OfflineProfile } from '../standalone/offlineProfile';
 import { loadProjectDraft, loadStandaloneDraft } from './draftLoaders';
 import { createInterviewStore, type SaveGuards } from './interviewStore';
 import type { InterviewLoadContext, InterviewParams, LoadedInterview } from './loadedInterview';
 
-export const PROFILE = {
+export const PROFILE: OfflineProfile = {
   name: 'Asha Namuna',
   age_years: 34,
   sex: 'female',

@@ -41,6 +41,10 @@ export function applyTranslations(
   for (const question of copy.questions) {
     const texts = entryOf(questions, question.name);
     for (const [from, to] of QUESTION_TEXTS) setLocalized(question, to, locale, texts?.[from]);
+    // The questionnaire says this text twice, and a form refuses one that contradicts itself.
+    if (question.validation?.constraintMessage) {
+      setLocalized(question.validation, 'constraintMessage', locale, texts?.constraint_message);
+    }
     if (!question.listName) continue;
     for (const choice of question.choices ?? []) {
       setLocalized(choice, 'label', locale, entryOf(choices, `${question.listName}/${choice.value}`)?.label);

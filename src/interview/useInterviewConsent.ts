@@ -1,4 +1,4 @@
-import type { UniversalWhoVaSession } from '@corvelle/quellform/native';
+import type { RestoreStatus, UniversalWhoVaSession } from '@corvelle/quellform/native';
 import { WHO_VA_FORM_VERSION } from '@corvelle/quellform/surface';
 import { useEffect, useRef, useState } from 'react';
 import { t } from '../language/i18n';
@@ -142,7 +142,8 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
     removeCovered(form);
     agreeConsentOnPage(form, decision);
   });
-  const onRestored = useStableCallback(() => {
+  const onRestored = useStableCallback(({ status }: { status: RestoreStatus }) => {
+    saving.onRestored(status);
     if (session.current) removeCovered(session.current);
   });
   const onChange = useStableCallback((answers: Answers) => {

@@ -1,0 +1,164 @@
+import { act, render, screen, waitFor, within } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { ExpoRoot, router, Stack } from 'expo-router';
+import { AppStateProvider } from '../app-state/AppStateProvider';
+import { type AppState, useAppState } from '../app-state/appState';
+import type { SyncServices } from '../app-state/services';
+import type { Answers } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
+import { build, resetBuild } from '../platform/build.node';
+import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
+import { ToastProvider } from '../shell/toasts';
+import { setUpStandaloneAccount } from '../standalone/account';
+import { getDraftRow } from '../store/draftLists';
+import {
+  createInterviewerDb,
+  deleteInterviewerDb,
+  isUnlocked,
+  lockAll,
+  openInterviewerDb,
+  unlockInterviewerDb,
+} from '../store/interviewerDb';
+import { getMeta, setMeta } from '../store/meta';
+import { readStoredAnswers } from './draftRows';
+import { Form } from './Form';
+import { createInterviewStore } from './interviewStore';
+import { AT_WORK, draftOf, openInterview, PROFILE } from './testLoading';
+
+let app: AppState;
+let userId: string;
+let db: StoreHandle;
+
+function Layout() {
+  app = useAppState();
+  return <Stack screenOptions={{ headerShown: false, animation: 'none' }} />;
+}
+const files: Record<string, { default: () => React.ReactNode }> = {
+  './_layout.tsx': {
+    default: () => (
+      <AppStateProvider services={{} as SyncServices}>
+        <ToastProvider>
+          <Layout />
+        </ToastProvider>
+      </AppStateProvider>
+    ),
+  },
+  './index.tsx': { default: () => <p>Profiles</p> },
+  './standalone.tsx': { default: () => <p>Home of the account</p> },
+  './form.tsx': { default: Form },
+};
+const context = Object.assign((file: string) => files[file], {
+  keys: () => Object.keys(files),
+  resolve: (file: string) => file,
+  id: 'interview-test',
+});
+
+beforeEach(async () => {
+  resetSecureStore();
+  build.extras = { appVariant: 'orvo' };
+  await setSecureItem('ui_locale', 'en');
+  ({ user_id: userId } = await setUpStandaloneAccount(PROFILE));
+  await createInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+});
+afterEach(async () => {
+  await lockAll();
+  await deleteInterviewerDb(userId);
+  resetBuild();
+});
+
+async function openForm(draftId: string = crypto.randomUUID()): Promise<string> {
+  render(<ExpoRoot context={context} location={`/standalone?userId=${userId}`} />);
+  await waitFor(() => expect(app.ready).toBe(true));
+  act(() => router.push(`/form?userId=${userId}&draftId=${draftId}`));
+  return draftId;
+}
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
+const consentQuestion = () => screen.findByRole('radiogroup', { name: /Did the respondent give consent/ });
+const answerConsent = async (name: string) =>
+  userEvent.click(within(await consentQuestion()).getByRole('radio', { name }));
+const choose = async (name: string) => userEvent.click(await screen.findByRole('radio', { name }));
+
+/** An interview whose respondent has agreed, in the section with the questionnaire's own question about it. */
+async function begun(answers: Answers = { Id10013: 'yes', Id10007: 'Sunita Misal' }): Promise<string> {
+  const account = { user_id: userId, name: PROFILE.name, standalone: true as const };
+  const { draftId, interview } = await openInterview(db, account);
+  if (!interview) throw new Error('nothing was loaded');
+  const draft = draftOf(interview, draftId, answers);
+  await createInterviewStore(interview, draftId, AT_WORK).save({ ...draft, currentSection: 'respondent_backgr' });
+  await setMeta(db, `consent:draft:${draftId}`, { envelope: { decision: 'granted' }, covered_fields: [] });
+  return draftId;
+}
+
+const answersOf = (draftId: string) => readStoredAnswers(db, draftId);
+const atHome = () => screen.findByText('Home of the account');
+/** Makes every write of a draft fail, until it is called off. */
+async function breakStore(): Promise<() => Promise<void>> {
+  await db.execAsync("CREATE TRIGGER broken BEFORE UPDATE ON drafts BEGIN SELECT RAISE(ABORT, 'disk I/O error'); END");
+  return () => db.execAsync('DROP TRIGGER broken');
+}
+
+test('an interview begins with consent and is saved on the way out', async () => {
+  const draftId = await openForm();
+  await press('Select all');
+  await press('Respondent agrees');
+  await userEvent.type(await screen.findByRole('textbox', { name: /Identification code/ }), 'AN7');
+  await userEvent.click(screen.getByTestId('header-back'));
+  await atHome();
+  expect(await answersOf(draftId)).toMatchObject({ Id10010c: 'AN7', Id10010: 'Asha Namuna' });
+});
+
+test('a "no" to the interview reaches the store only once it is confirmed, and leads to the refusal', async () => {
+  const draftId = await openForm(await begun());
+  await answerConsent('No');
+  await press('Cancel');
+  await within(await consentQuestion()).findByRole('radio', { name: 'Yes', checked: true });
+  expect(await answersOf(draftId)).toMatchObject({ Id10013: 'yes', Id10007: 'Sunita Misal' });
+
+  await answerConsent('No');
+  const mend = await breakStore();
+  await press('Yes, delete the interview');
+  await screen.findByText('Something went wrong. Try again.');
+  expect(await answersOf(draftId)).toMatchObject({ Id10007: 'Sunita Misal' });
+  await mend();
+  await press('Yes, delete the interview');
+  await choose('65+');
+  expect(await answersOf(draftId)).toEqual({ Id10013: 'no' });
+  await press('Save refusal');
+  await atHome();
+  expect(await answersOf(draftId)).toEqual({ Id10013: 'no', refusal_age_group: '65_plus' });
+  expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+});
+
+test('answers that cannot be saved keep the phone open and the interviewer asked', async () => {
+  const draftId = await openForm(await begun());
+  const name = await screen.findByRole('textbox', { name: /Name of the person who answers/ });
+  const mend = await breakStore();
+  await userEvent.type(name, ' Devi');
+  await userEvent.tab();
+  await screen.findByLabelText('Not saved');
+  await act(async () => expect(await app.lockNow()).toBe(false));
+  expect(isUnlocked(userId)).toBe(true);
+  await userEvent.click(screen.getByTestId('header-back'));
+  await press('Stay');
+
+  await mend();
+  await act(() => app.lockNow());
+  await screen.findByText('Profiles');
+  expect(isUnlocked(userId)).toBe(false);
+  await unlockInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+  expect(await answersOf(draftId)).toMatchObject({ Id10007: 'Sunita Misal Devi' });
+});
+
+test('the questionnaire changes its language and keeps the answers', async () => {
+  const draftId = await openForm(await begun());
+  await press('More actions');
+  await press('Questionnaire language');
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'हिन्दी' }));
+  await screen.findByText('कुछ सवाल अंग्रेज़ी में दिख रहे हैं।');
+  await waitFor(() => expect(screen.getByDisplayValue('Sunita Misal')).toBeDefined());
+  await userEvent.click(screen.getByTestId('header-back'));
+  await atHome();
+  expect(await getMeta(db, `draft-config:${draftId}`)).toMatchObject({ locale: 'hi' });
+});
