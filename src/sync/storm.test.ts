@@ -231,6 +231,7 @@ test.each(seeds)('in storm %i nothing is lost and nothing arrives twice', async 
       });
     }
 
+    await storm.signInAgain();
     await sendAll(userId, storm.db);
     const onPhone = await explained(storm.db);
     const lost = items.filter(({ id, found }) => found().length === 0 && !onPhone.has(id));

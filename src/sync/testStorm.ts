@@ -115,6 +115,8 @@ export async function startStorm(seed: number) {
     return { connection, db: guardHandle(mortal) };
   }
   let store = await open();
+  /** A session is lost when the reply that renewed it is; the phone learns that with its next request. */
+  const signInAgain = () => signIn(PRACTICE.interviewer.email, PRACTICE.password);
 
   return {
     random,
@@ -133,9 +135,9 @@ export async function startStorm(seed: number) {
       left = Number.POSITIVE_INFINITY;
       await store.connection.closeAsync();
       store = await open();
-      // The session is lost when the reply that renewed it was.
-      if (!(await hasStoredTokens(phone.userId))) await signIn(PRACTICE.interviewer.email, PRACTICE.password);
+      if (!(await hasStoredTokens(phone.userId))) await signInAgain();
     },
+    signInAgain,
     async end() {
       await store.connection.closeAsync();
       await deleteDatabase(name);
