@@ -141,7 +141,7 @@ test('wrong PINs close the profile for a while; the password lets the user set a
 
 test('whoever signed out signs in again and finds the same PIN', async ({ page }) => {
   await beginWork(page);
-  await press(page, 'Account menu');
+  await press(page, 'Account');
   await press(page, 'Sign out');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Sign out' }).click();
 
@@ -155,6 +155,8 @@ test('whoever signed out signs in again and finds the same PIN', async ({ page }
   await press(page, 'Sign in');
   await typePin(page, PIN);
   await press(page, 'Unlock');
+  // The quicker ways to unlock are offered twice.
+  await press(page, 'Not now');
   await atHome(page);
 });
 

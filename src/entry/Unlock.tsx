@@ -47,6 +47,7 @@ function UnlockAccount({ account, request, onErased }: UnlockAccountProps) {
   const state = useUnlock(account, request, onErased);
   const { offer, deletion } = state;
   if (state.mustSignIn) return <Redirect href={{ pathname: '/sign-in', params: { userId } }} />;
+  if (!state.checked) return <Screen title={t('unlockTitle')} />;
   if (offer) {
     return (
       <Screen title={t('unlockTitle')}>

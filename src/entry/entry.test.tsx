@@ -7,9 +7,12 @@ import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { connectTestPhone } from '../accounts/testPhone';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import type { SyncServices } from '../app-state/services';
+import { deleteDatabase } from '../platform/database';
+import { shown } from '../platform/dialogs.node';
 import { setSecureItem } from '../platform/secureStore';
 import { anyUnlocked, createInterviewerDb, hasInterviewerStore, lockAll } from '../store/interviewerDb';
-import { FREE_PIN_ATTEMPTS, recordFailedAttempt } from '../store/storeKeys';
+import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/storeKeys';
+import { biometricEnabled } from '../store/unlockAids';
 import { Enrol } from './Enrol';
 import { Unlock } from './Unlock';
 
@@ -108,4 +111,38 @@ test('turning back from the deletion of a profile keeps it and locks it', async 
   await press('Cancel');
   await screen.findByText('Profiles');
   expect([anyUnlocked(), await hasInterviewerStore(USER)]).toEqual([false, true]);
+});
+
+test('a store whose file is gone makes room for a new one, once the user agrees', async () => {
+  await standaloneAccount();
+  await lockAll();
+  await deleteDatabase(`iv_${await storeHash(USER)}.db`);
+  const pages = { index: () => <p>Profiles</p>, unlock: Unlock, 'pin-setup': () => <p>New PIN</p> };
+  openApp(pages, `/unlock?userId=${USER}`);
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
+  await press('Unlock');
+  await press('Reset and set a new PIN');
+  expect(await hasInterviewerStore(USER)).toBe(true);
+  const question = shown.at(-1);
+  if (question?.kind !== 'alert') throw new Error('The user was not asked');
+  act(() => question.buttons.at(-1)?.onPress?.());
+  await screen.findByText('New PIN');
+  expect(await hasInterviewerStore(USER)).toBe(false);
+});
+
+test('the fingerprint is turned on only for the right PIN, although the store is open', async () => {
+  await standaloneAccount();
+  const pages = { index: () => <p>Profiles</p>, unlock: Unlock, standalone: () => <p>Interviews</p> };
+  openApp(pages, `/unlock?userId=${USER}&enableBiometric=1`);
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), '999999');
+  await press('Unlock');
+  await screen.findByText('Profiles');
+  await waitFor(async () => expect(await failedAttempts(USER)).toBe(1));
+  expect([anyUnlocked(), await biometricEnabled(USER)]).toEqual([false, false]);
+
+  act(() => router.push(`/unlock?userId=${USER}&enableBiometric=1`));
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
+  await press('Unlock');
+  await screen.findByText('Interviews');
+  expect(await biometricEnabled(USER)).toBe(true);
 });

@@ -57,6 +57,7 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   const [aids, setAids] = useState({ biometric: false, screenLock: false });
   const [failures, setFailures] = useState(0);
   const [canReset, setCanReset] = useState(false);
+  const [checked, setChecked] = useState(false);
   const [storeMissing, setStoreMissing] = useState(false);
   const [offer, setOffer] = useState<{ pin: string; options: UnlockOptions } | null>(null);
   const [deletion, setDeletion] = useState<DeletionStage>(request.deleteProfile ? 'auth' : 'none');
@@ -76,7 +77,7 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   function showRefusal(count: number, lockedMs = 0): void {
     setFailures(count);
     if (lockedMs > 0) lockout.start(lockedMs);
-    else if (count > 0) setMessage(wrongPinText(count));
+    else if (count > 0) report(wrongPinText(count), setMessage);
   }
 
   async function tryUnlock(typed: string): Promise<void> {
@@ -146,10 +147,14 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   }
 
   async function check(isCurrent: () => boolean): Promise<void> {
-    if (!(await hasInterviewerStore(userId))) {
-      if (isCurrent() && !deleting) toPinSetup(refresh);
+    const hasStore = await hasInterviewerStore(userId);
+    if (!isCurrent()) return;
+    if (!hasStore && !deleting) {
+      toPinSetup(refresh);
       return;
     }
+    setChecked(true);
+    if (!hasStore) return;
     const state = await pinUnlockState(userId);
     const [biometric, screenLock] = await Promise.all([biometricEnabled(userId), screenLockEnabled(userId)]);
     const length = await storedPinLength(userId);
@@ -169,7 +174,9 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
     if (mustSignIn || (isUnlocked(userId) && !enabling && !deleting)) return;
     let current = true;
     check(() => current).catch((error) => {
-      if (current) fail(error);
+      if (!current) return;
+      setChecked(true);
+      fail(error);
     });
     return () => {
       current = false;
@@ -187,6 +194,8 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   useFocusEffect(useCallback(() => onSeen.current(), []));
 
   return {
+    /** False until it is known that there is a PIN to ask for. */
+    checked,
     busy,
     pin,
     setPin,
