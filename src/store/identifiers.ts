@@ -17,6 +17,8 @@ export interface IdentifierType {
   example?: string | null | undefined;
   required_at_report?: boolean | undefined;
   required_at_registration?: boolean | undefined;
+  /** Lowest first. */
+  sort_order?: number | undefined;
 }
 
 /** An identifier in a case record. Whoever may not see values gets `present` instead. */

@@ -1,6 +1,6 @@
 // Deaths registered on the phone: queued until the server knows them, then handed over to the case with everything that
 // hung on them. Also what a registration says to a new interview.
-import type { DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../model/cases';
+import type { CaseDetail, DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../model/cases';
 import type { Answers, DraftBinding, InterviewPrefill } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { deleteCase, getCase, isActiveCaseState, isCaseDetail, upsertCase } from './cases';
@@ -74,6 +74,7 @@ export const setRegistrationRefusal = (
 export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: string): Promise<RegistrationRefusal> =>
   (await getMeta<RegistrationRefusal>(db, REFUSAL + clientDeathId)) ?? {};
 
+/** The consent that was taken with the registration holds for every interview of the case. */
 async function moveConsentToCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
   const key = META.registrationConsent + clientDeathId;
   await tx.runAsync(
@@ -84,17 +85,36 @@ async function moveConsentToCase(tx: StoreHandle, clientDeathId: string, deathId
   await deleteMeta(tx, [key]);
 }
 
-/** The consent that was taken with the registration holds for every interview of the case. */
-export const keepRegistrationConsentForCase = (
-  db: StoreHandle,
-  clientDeathId: string,
-  deathId: string,
-): Promise<void> => runInTransaction(db, (tx) => moveConsentToCase(tx, clientDeathId, deathId));
+type RegisteredDeath = Pick<CaseDetail, 'death_id' | 'unique_id' | 'project_id'>;
 
 /**
- * The server accepted the registration: interviews and contacts that hang on it now belong to the case. With
- * `sentFields`, a registration that was edited while it was being sent stays queued.
+ * The server knows the death: interviews and contacts that hang on the registration belong to the case from now on, and
+ * the registration goes. With `sentFields`, one that was edited while it was being sent stays queued. For transactions.
  */
+export async function settleRegistration(
+  tx: StoreHandle,
+  clientDeathId: string,
+  { death_id, unique_id, project_id }: RegisteredDeath,
+  sentFields?: RegistrationFields,
+): Promise<void> {
+  const ofRegistration = 'WHERE project_id = ? AND client_death_id = ?';
+  const binding = [project_id, clientDeathId];
+  await tx.runAsync(`UPDATE drafts SET death_id = ?, unique_id = ? ${ofRegistration}`, [
+    death_id,
+    unique_id,
+    ...binding,
+  ]);
+  await tx.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, ...binding]);
+  const { changes } = await tx.runAsync(
+    `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
+    sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
+  );
+  if (sentFields && changes === 0) return;
+  await deleteMeta(tx, [REFUSAL + clientDeathId]);
+  await moveConsentToCase(tx, clientDeathId, death_id);
+}
+
+/** The server accepted the registration and gives the case to interview. */
 export async function acknowledgeRegistration(
   db: StoreHandle,
   clientDeathId: string,
@@ -102,26 +122,12 @@ export async function acknowledgeRegistration(
   sentFields?: RegistrationFields,
 ): Promise<void> {
   if (!isCaseDetail(detail)) throw new Error('invalid_case_detail');
-  const { death_id, unique_id, project_id, state } = detail;
+  const { death_id, project_id, state } = detail;
   // All or nothing: the app may be killed on the way, and the consent must not stay behind with no registration.
   await runInTransaction(db, async (tx) => {
     const queued = await getRegistration(tx, clientDeathId);
     if (queued?.project_id !== project_id) throw new Error('project_mismatch');
-    const ofRegistration = 'WHERE project_id = ? AND client_death_id = ?';
-    const binding = [project_id, clientDeathId];
-    await tx.runAsync(`UPDATE drafts SET death_id = ?, unique_id = ? ${ofRegistration}`, [
-      death_id,
-      unique_id,
-      ...binding,
-    ]);
-    await tx.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, ...binding]);
-    const { changes } = await tx.runAsync(
-      `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
-      sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
-    );
-    if (sentFields && changes === 0) return;
-    await deleteMeta(tx, [REFUSAL + clientDeathId]);
-    await moveConsentToCase(tx, clientDeathId, death_id);
+    await settleRegistration(tx, clientDeathId, detail, sentFields);
   });
   if (isActiveCaseState(state)) await upsertCase(db, detail);
   else await deleteCase(db, project_id, death_id);

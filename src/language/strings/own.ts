@@ -13,4 +13,6 @@ export const ownTexts = {
   grantConsentTitle: ['Confirm consent', 'सहमति की पुष्टि करें'],
   grantConsentMessage: ['Has the respondent now agreed to the interview? Removed answers will not be restored.', 'क्या उत्तरदाता ने अब साक्षात्कार के लिए सहमति दी है? हटाए गए उत्तर वापस नहीं आएंगे।'],
   grantConsentAction: ['Yes, consent granted', 'हाँ, सहमति दी'],
+  registrationRefused: ['The interview was refused. Start a direct interview to save the refusal.', 'इंटरव्यू के लिए मना कर दिया गया। इसे दर्ज करने के लिए सीधा इंटरव्यू शुरू करें।'],
+  registrationChanged: ['This registration changed. Review the latest values and make your correction again.', 'यह दर्ज जानकारी बदल गई है। नई जानकारी देखें और अपना सुधार फिर से करें।'],
 } as const satisfies Texts;

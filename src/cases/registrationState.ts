@@ -1,0 +1,118 @@
+// What the registration screen holds while a death is entered or corrected, and what follows from it.
+import type { RegistrationFields } from '../model/cases';
+import type { ConsentConfig, ConsentRecord } from '../model/consent';
+import type { StoreHandle } from '../model/storeHandle';
+import { coveredFieldsOf, registrationConsentGate } from '../store/consentStore';
+import type { IdentifierType } from '../store/identifiers';
+import type { LocationFix } from './locationFix';
+import type { BirthMode, RegistrationFieldName } from './registrationFields';
+import { type KnownProjects, NO_PLACES, type RegistrationPlaces } from './registrationPlaces';
+import type { SiteTarget } from './sitePicker';
+
+/** A new registration; one that still waits on the phone; one that the server holds. */
+export type RegistrationMode = 'new' | 'queued' | 'server';
+
+/** A registration as the server last gave it. */
+export interface ServerRegistration {
+  fields: RegistrationFields;
+  fix: LocationFix | null;
+  updatedAt?: string | undefined;
+}
+
+/** Text keys by field. */
+export type FieldIssues = Partial<Record<RegistrationFieldName, string | undefined>>;
+
+export interface RegistrationState {
+  /** False until the form shows what it is to begin with. */
+  ready: boolean;
+  db?: StoreHandle | undefined;
+  known: KnownProjects;
+  places: RegistrationPlaces;
+  projectId?: string | undefined;
+  target?: SiteTarget | undefined;
+
+  fields: RegistrationFields;
+  location: LocationFix | null;
+  birthMode: BirthMode;
+  /** An unlikely age waits to be confirmed; then the save goes on. */
+  ageQuestion?: { startAfter: boolean } | undefined;
+  server?: ServerRegistration | undefined;
+
+  issues: FieldIssues;
+  identifierErrors: Record<string, string>;
+  message: string;
+  /** The last registration was saved while the user was elsewhere. */
+  saved: boolean;
+  saving: boolean;
+  readOnly: boolean;
+
+  identifierTypes: IdentifierType[];
+  identifiersEditable: boolean;
+  consentConfig?: ConsentConfig | undefined;
+  consent?: ConsentRecord | undefined;
+  refusal: { age: string; sex: string };
+}
+
+export const EMPTY_FIELDS: RegistrationFields = { deceased_name: '', deceased_sex: '', date_of_death: '' };
+
+/** An empty form. */
+export const EMPTY_FORM = {
+  fields: EMPTY_FIELDS,
+  location: null,
+  birthMode: 'exact',
+  ageQuestion: undefined,
+  issues: {},
+  identifierErrors: {},
+  message: '',
+} satisfies Partial<RegistrationState>;
+
+export const START: RegistrationState = {
+  ...EMPTY_FORM,
+  ready: false,
+  known: {},
+  places: NO_PLACES,
+  saved: false,
+  saving: false,
+  readOnly: false,
+  identifierTypes: [],
+  identifiersEditable: true,
+  refusal: { age: '', sex: '' },
+};
+
+const textOf = (fields: RegistrationFields | undefined, name: string): string => {
+  const value = (fields as Record<string, unknown> | undefined)?.[name];
+  return typeof value === 'string' ? value : '';
+};
+
+/** The identifiers that the form asks for. */
+export const shownIdentifiers = (
+  { identifierTypes, identifiersEditable }: Pick<RegistrationState, 'identifierTypes' | 'identifiersEditable'>,
+  mode: RegistrationMode,
+): IdentifierType[] => (mode !== 'server' || identifiersEditable ? identifierTypes : []);
+
+export interface InformantRules {
+  /** Fields that the respondent's consent covers. */
+  covered: string[];
+  /** There is a notice with which consent can be asked. */
+  canAsk: boolean;
+  /** The covered fields may be filled. */
+  isOpen: boolean;
+  /** Something covered was entered, and nobody agreed to it. */
+  consentNeeded: boolean;
+}
+
+export function informantRules(state: RegistrationState, mode: RegistrationMode): InformantRules {
+  const { fields, server, consent, consentConfig } = state;
+  const covered = coveredFieldsOf(consentConfig);
+  const isGranted = consent?.envelope.decision === 'granted';
+  const isEntered = covered.some((name) => {
+    const text = textOf(fields, name);
+    return text.trim() !== '' && (mode !== 'server' || text !== textOf(server?.fields, name));
+  });
+  return {
+    covered,
+    canAsk: registrationConsentGate(consentConfig).state === 'ask',
+    isOpen: isGranted || mode === 'server' || (isEntered && !consent),
+    consentNeeded: isEntered && !isGranted && (mode !== 'server' || consentConfig?.consent_required === true),
+  };
+}

@@ -1,0 +1,98 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import type { ScrollViewInstance } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { goBack } from '../interview/goBack';
+import { useLeaveGuard } from '../interview/useLeaveGuard';
+import type { AccountRecord } from '../model/account';
+import { lifecycle, onLifecycle } from '../platform/lifecycle';
+import { isUnlocked } from '../store/interviewerDb';
+import { createRegistrationActions, type RegistrationHost } from './registrationActions';
+import { createRegistrationSession, type RegistrationRoute } from './registrationSession';
+
+/** Ties one visit to the form to the screen: what the user looks at, locks, and the way out. */
+export function useRegistration(account: AccountRecord, route: RegistrationRoute) {
+  const { user_id: userId } = account;
+  const { accounts, lockVersion, offline, onBeforeLock, holdRefresh } = useAppState();
+  const router = useRouter();
+  const scroll = useRef<ScrollViewInstance>(null);
+  const [isFocused, setFocused] = useState(false);
+  const [isActive, setActive] = useState(() => lifecycle() === 'active');
+  const isInFront = isFocused && isActive;
+
+  const current = accounts.find(({ user_id }) => user_id === userId);
+  const latest = useRef({ account: current, router, isInFront });
+  useEffect(() => {
+    latest.current = { account: current, router, isInFront };
+  });
+
+  const [{ session, actions }] = useState(() => {
+    const params = (more: Record<string, string | undefined>) => ({ userId, ...more });
+    const exits: RegistrationHost['exits'] = {
+      back: () => goBack(latest.current.router, latest.current.account ?? account),
+      deaths() {
+        const hasList = latest.current.account?.registered_deaths_access === true;
+        latest.current.router.dismissTo({
+          pathname: '/worklist',
+          params: params(hasList ? { registeredMine: '1' } : {}),
+        });
+      },
+      interview({ projectId, siteId, orgUnitId }, draftId, clientDeathId) {
+        const place = { projectId, siteId, ...(orgUnitId && { orgUnitId }) };
+        const more = { ...place, draftId, ...(clientDeathId && { clientDeathId }) };
+        latest.current.router.replace({ pathname: '/form', params: params(more) });
+      },
+    };
+    const made = createRegistrationSession(userId, route, () => latest.current.account?.collection_access === true);
+    const host: RegistrationHost = {
+      exits,
+      isInFront: () => latest.current.isInFront && latest.current.account !== undefined && isUnlocked(userId),
+      showMessage: () => setTimeout(() => scroll.current?.scrollToEnd({ animated: true })),
+    };
+    return { session: made, actions: createRegistrationActions(made, host) };
+  });
+  const state = useSyncExternalStore(session.subscribe, session.view, session.view);
+
+  useFocusEffect(
+    useCallback(() => {
+      setFocused(true);
+      return () => {
+        setFocused(false);
+        void actions.turnAway();
+      };
+    }, [actions]),
+  );
+  useEffect(
+    () =>
+      onLifecycle((next) => {
+        setActive(next === 'active');
+        if (next !== 'active') void actions.turnAway();
+      }),
+    [actions],
+  );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read anew after a lock and when the network comes back
+  useEffect(() => {
+    if (isInFront) void session.load();
+  }, [session, isInFront, lockVersion, offline]);
+  useEffect(() => onBeforeLock(session.flush), [onBeforeLock, session]);
+  useEffect(holdRefresh, [holdRefresh]);
+
+  const guard = useLeaveGuard(true);
+  const [leaving, setLeaving] = useState<{ proceed: () => void }>();
+  useEffect(() => {
+    guard.holds.current = () => session.hasUnsavedEdit() && isUnlocked(userId);
+    guard.handler.current = (proceed) => setLeaving({ proceed });
+  }, [guard, session, userId]);
+
+  return {
+    state,
+    session,
+    actions,
+    scroll,
+    isInFront,
+    /** The user is on the way out, with changes that nobody has saved. */
+    leaving: leaving && { discard: leaving.proceed, stay: () => setLeaving(undefined) },
+  };
+}
+
+export type Registration = ReturnType<typeof useRegistration>;
