@@ -35,6 +35,9 @@ export function HelpSheet() {
   const router = useRouter();
   const route = routeOf(usePathname());
   const styles = useUiStyles();
+  // Kept here, so that both are still there when the sheet is opened again.
+  const [query, setQuery] = useState('');
+  const [open, setOpen] = useState<string>();
   const screen = helpScreenFor(route);
   const standalone = accounts.some(({ user_id, standalone }) => user_id === userId && standalone);
   const help = helpContent(screen, { offline: sync.offline, unsent: sync.work?.unsent, standalone });
@@ -66,17 +69,25 @@ export function HelpSheet() {
             }}
           />
         )}
-        <Questions screen={screen} standalone={standalone} />
+        <Questions {...{ screen, standalone, query, setQuery, open, setOpen }} />
       </View>
     </BottomSheet>
   );
 }
 
-function Questions({ screen, standalone }: { screen: HelpScreen; standalone: boolean }) {
+interface QuestionsProps {
+  screen: HelpScreen;
+  standalone: boolean;
+  query: string;
+  setQuery: (query: string) => void;
+  /** The question whose answer is shown. */
+  open: string | undefined;
+  setOpen: (id: string | undefined) => void;
+}
+
+function Questions({ screen, standalone, query, setQuery, open, setOpen }: QuestionsProps) {
   const { ui } = useTheme();
   const styles = useUiStyles();
-  const [query, setQuery] = useState('');
-  const [open, setOpen] = useState<string>();
   const searching = query.trim() !== '';
   const entries = faqEntries(query, standalone);
   return (
@@ -94,10 +105,7 @@ function Questions({ screen, standalone }: { screen: HelpScreen; standalone: boo
       {entries.length === 0 && <Text style={styles.muted}>{t('faqNone')}</Text>}
       {entries.map((entry, index) => (
         <View key={entry.id} style={index > 0 && [sheetStyles.next, { borderTopColor: ui.border }]}>
-          <SheetRow
-            label={entry.question}
-            onPress={() => setOpen((current) => (current === entry.id ? undefined : entry.id))}
-          />
+          <SheetRow label={entry.question} onPress={() => setOpen(open === entry.id ? undefined : entry.id)} />
           {(searching || open === entry.id) && (
             <View style={sheetStyles.answer}>
               <Text style={styles.text}>{entry.answer}</Text>

@@ -1,10 +1,11 @@
 /** The header's way to another app language, for people who cannot read the current one. */
 import { useState } from 'react';
-import { Modal, Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppState } from '../app-state/appState';
 import { MenuChoiceRow } from '../kit/choices';
 import { Icon, icons } from '../kit/icons';
+import { ModalWindow } from '../kit/ModalWindow';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
@@ -51,8 +52,9 @@ export function LanguageButton({ color }: { color: string }) {
 function LanguageMenu({ visible, title, languages, value, onChoose, onClose }: LanguageSheetProps) {
   const { ui, typography } = useTheme();
   const insets = useSafeAreaInsets();
+  if (!visible) return null;
   return (
-    <Modal visible={visible} transparent animationType="fade" statusBarTranslucent onRequestClose={onClose}>
+    <ModalWindow label={title} onClose={onClose}>
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={t('cancel')}
@@ -80,7 +82,7 @@ function LanguageMenu({ visible, title, languages, value, onChoose, onClose }: L
           />
         ))}
       </View>
-    </Modal>
+    </ModalWindow>
   );
 }
 

@@ -13,7 +13,7 @@ import { physicalScreen } from '../platform/build';
 import { lockPortrait } from '../platform/screen';
 import { installPerformanceTelemetryLifecycle } from '../server/telemetry';
 import { ClockWarning } from './ClockWarning';
-import { useDemoDocumentTitle } from './demoTitle';
+import { useDemoDocumentTitle } from './documentTitle';
 import { NativeIcd11DorisFirstLaunchGate } from './FirstLaunchGate';
 import { useWhoWebTheme } from './formTheme';
 import { useKeyboardInset } from './keyboard';

@@ -9,9 +9,6 @@ export const DEMO_TITLE_PREFIX = 'DEMO - ';
 export const withDemoPrefix = (title: string): string =>
   title.startsWith(DEMO_TITLE_PREFIX) ? title : DEMO_TITLE_PREFIX + title;
 
-/** A phone screen has no document title. */
-export function useDemoDocumentTitle(): void {}
-
 /** Looks the same in every theme. */
 export default function DemoBadge({ server }: { server: string | null | undefined }) {
   const { highContrast, typography } = useTheme();

@@ -1,0 +1,2 @@
+/** A phone screen has no document title. */
+export function useDemoDocumentTitle(): void {}
