@@ -1,8 +1,9 @@
 // Prepares an interview for its screen: where it belongs, how its questionnaire is set up and what is already known. The
 // order of the steps matters: nothing is written before everything that could stop the interview has been asked.
-import { createWhoVa2022Instrument } from '@corvelle/quellform/who2022';
+
 import { trainingProjectFor } from '../accounts/accountAccess';
 import { authedRawRequest } from '../accounts/authedRequest';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import { createNativeDefinitionCache } from '../definitions/definitionCache';
 import {
   type ResolvedDefinition,
@@ -131,7 +132,7 @@ async function reconcileWithServer(
   try {
     const detail = await fetchCaseDetail(userId, db, deathId, { expectedProjectId: projectId });
     if (!isCurrent()) return undefined;
-    const defaults = project && draftSyncDefaults(project);
+    const defaults = project && (await draftSyncDefaults(project));
     return { detail, ...(await reconcileCaseDraft(userId, db, detail, row, draftId, defaults)) };
   } catch (error) {
     // Without a connection, the interview that is on the phone goes on.
@@ -153,7 +154,7 @@ async function definitionFor(
   if (!isCurrent()) return undefined;
   const request: DefinitionRequest = (path, { ifNoneMatch }) =>
     authedRawRequest(accountId, path, { ifNoneMatch, acceptGzip: true, projectId });
-  const instrument = createWhoVa2022Instrument(config.enabledExtensions);
+  const instrument = await builtInQuestionnaire(config.enabledExtensions);
   const builtIn = { instrument, instrumentVersion: instrument.version, extensions: config.enabledExtensions };
   const languages = options.narration_languages ?? [];
   const source = {

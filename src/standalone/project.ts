@@ -1,5 +1,7 @@
 // Standalone work has no server that describes its project and serves its questionnaire: the app itself does both here.
+
 import { WHO_VA_2022_TRANSLATIONS } from '@corvelle/quellform/who2022/translations';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import type { ResolvedDefinition } from '../definitions/formDefinitionRuntime';
 import { type DefinitionPin, PinnedDefinitionError, readDefinitionPin } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
@@ -60,9 +62,8 @@ async function makePin(instrument: ResolvedDefinition['instrument'], extensions:
 
 /** The built-in questionnaire, which is loaded when it is first asked for. */
 export async function standaloneDefinition(extensions: Iterable<string>): Promise<StandaloneDefinition> {
-  const { createWhoVa2022Instrument } = await import('@corvelle/quellform/who2022');
   const names = [...new Set(extensions)].sort();
-  const instrument = createWhoVa2022Instrument(names);
+  const instrument = await builtInQuestionnaire(names);
   const key = names.join();
   let pin = pins.get(key);
   if (!pin) {

@@ -1,6 +1,6 @@
 // Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
 // share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
-import { decodeWhoVaDraft } from '@corvelle/quellform';
+import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
 import { authedRequest } from '../accounts/authedRequest';
 import type { CaseDetail } from '../model/cases';
 import { type DraftEnvelope, type DraftRow, PinnedDefinitionError, readDefinitionPin } from '../model/draft';

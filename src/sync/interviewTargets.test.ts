@@ -64,8 +64,8 @@ test('a site’s own way of intake counts before the project’s', () => {
   expect(startsDirectly(undefined)).toBe(false);
 });
 
-test('a new interview begins in the first section of the project’s questionnaire', () => {
-  expect(draftSyncDefaults(project).currentSection).toBeTruthy();
+test('a new interview begins in the first section of the project’s questionnaire', async () => {
+  expect((await draftSyncDefaults(project)).currentSection).toBeTruthy();
   const form_options = { form_types: [{ instrument_code: 'OTHER', is_default: true }] };
-  expect(() => draftSyncDefaults({ form_options })).toThrow('instrument_incompatible');
+  await expect(draftSyncDefaults({ form_options })).rejects.toThrow('instrument_incompatible');
 });

@@ -1,5 +1,5 @@
 /** Where and how new interviews of a project begin. */
-import { createWhoVa2022Instrument } from '@corvelle/quellform/who2022';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import { INSTRUMENT_CODE } from '../definitions/definitionIdentity';
 import type { ProjectUnits, ReferenceProject } from '../model/referenceData';
 import { instrumentCodeOf } from './referencePack';
@@ -55,9 +55,9 @@ export const startsDirectly = (project: ReferenceProject | null | undefined, sit
 export const registersDeaths = (project: ReferenceProject | null | undefined, siteId?: string | null): boolean =>
   takesIn(project, siteId, 'death_register');
 
-export function draftSyncDefaults(project: Pick<ReferenceProject, 'form_options'>): DraftDefaults {
+export async function draftSyncDefaults(project: Pick<ReferenceProject, 'form_options'>): Promise<DraftDefaults> {
   if (instrumentCodeOf(project) !== INSTRUMENT_CODE) throw new Error('instrument_incompatible');
-  const { id, version, sections } = createWhoVa2022Instrument(project.form_options.enabled_extensions ?? []);
+  const { id, version, sections } = await builtInQuestionnaire(project.form_options.enabled_extensions ?? []);
   const [first] = sections;
   if (!first) throw new Error('instrument_incompatible');
   return { instrumentId: id, instrumentVersion: version, currentSection: first.name };

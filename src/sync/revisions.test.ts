@@ -117,16 +117,18 @@ test('what the server lists must be whole, and training interviews come along wh
   const { envelope, prefill, ...summary } = row;
   const detail = { draft: summary, envelope, prefill, answers_sha256: null };
   const listed = { ...summary, status: 'submitted' as const };
-  const wrong = (change: object) => () => validateDetail(listed, { ...detail, ...change });
-  expect(wrong({ answers_sha256: 'a'.repeat(63) })).toThrow('malformed_response');
-  expect(wrong({ envelope: { ...envelope, id: 'x' } })).toThrow('malformed_response');
-  expect(wrong({ envelope: { ...envelope, createdAt: 'yesterday' } })).toThrow('malformed_response');
+  const wrong = (change: object) => validateDetail(listed, { ...detail, ...change });
+  await expect(wrong({ answers_sha256: 'a'.repeat(63) })).rejects.toThrow('malformed_response');
+  await expect(wrong({ envelope: { ...envelope, id: 'x' } })).rejects.toThrow('malformed_response');
+  await expect(wrong({ envelope: { ...envelope, createdAt: 'yesterday' } })).rejects.toThrow('malformed_response');
   const pinned = { ...envelope, definitionSha256: 'b'.repeat(64), definitionExtensions: [] };
   const other = { ...pinned, instrumentVersion: 'another' };
-  expect(validateDetail(listed, { ...detail, envelope: other }, { enabledExtensions: [] }).state).toBe('editing');
-  expect(() =>
+  expect(await validateDetail(listed, { ...detail, envelope: other }, { enabledExtensions: [] })).toMatchObject({
+    state: 'editing',
+  });
+  await expect(
     validateDetail(listed, { ...detail, envelope: { ...envelope, instrumentVersion: 'x' } }, { enabledExtensions: [] }),
-  ).toThrow('instrument_incompatible');
+  ).rejects.toThrow('instrument_incompatible');
 });
 
 test('a revision whose questionnaire is unknown can only be discarded', async () => {

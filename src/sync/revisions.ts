@@ -1,9 +1,9 @@
 // Corrections to interviews that the server has already received: fetched, edited on the phone, and frozen with a reason
 // until they are sent.
-import { reduceNationalIdData } from '@corvelle/quellform';
-import { createWhoVa2022Instrument } from '@corvelle/quellform/who2022';
+import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import { trainingProjectFor } from '../accounts/accountAccess';
 import { authedRequest } from '../accounts/authedRequest';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import {
   type Answers,
   type DraftCompletion,
@@ -115,8 +115,11 @@ function checkedEnvelope(envelope: unknown, draftId: string): DraftEnvelope {
 }
 
 /** An interview on a served definition names it itself; only one on a built-in questionnaire depends on this phone's. */
-function checkInstrument({ instrumentId, instrumentVersion, ...envelope }: DraftEnvelope, extensions: string[]): void {
-  const { id, version } = createWhoVa2022Instrument(extensions);
+async function checkInstrument(
+  { instrumentId, instrumentVersion, ...envelope }: DraftEnvelope,
+  extensions: string[],
+): Promise<void> {
+  const { id, version } = await builtInQuestionnaire(extensions);
   const isOther = (named: string, own: string) => named !== '' && named !== own;
   const isPinned = envelope.definitionSha256 !== undefined;
   if (isOther(instrumentId, id) || (!isPinned && isOther(instrumentVersion, version))) {
@@ -125,18 +128,18 @@ function checkInstrument({ instrumentId, instrumentVersion, ...envelope }: Draft
 }
 
 /** The revision that begins with the server's copy of a submitted interview. */
-export function validateDetail(
+export async function validateDetail(
   summary: SubmittedDraftSummary,
   detail: unknown,
   config?: RevisionConfig | undefined,
-): RevisionRow {
+): Promise<RevisionRow> {
   wellFormed(isRecord(detail) && isRecord(detail.draft) && detail.draft.status === 'submitted');
   const { draft, prefill, answers_sha256: hash } = detail;
   const identity = ['draft_id', 'project_id', 'site_id', 'death_id', 'va_sid'] as const;
   wellFormed(identity.every((name) => (draft as Record<string, unknown>)[name] === summary[name]));
   const envelope = checkedEnvelope(detail.envelope, summary.draft_id);
   wellFormed(isRecord(prefill) && (hash === null || isHash(hash)));
-  if (config?.enabledExtensions) checkInstrument(envelope, config.enabledExtensions);
+  if (config?.enabledExtensions) await checkInstrument(envelope, config.enabledExtensions);
   wellFormed(isAbsentOr(envelope.startedAt, isTimestamp) && isAbsentOr(envelope.completedAt, isTimestamp));
   wellFormed(isAbsentOr(envelope.locale, (value) => isText(value) && LOCALE.test(value)));
   wellFormed(isAbsentOr(envelope.translation_version, isVersionNumber));
@@ -168,7 +171,7 @@ export async function beginRevision(accountId: string, db: StoreHandle, draftId:
   const path = `${INTAKE_API}/drafts/${encodeURIComponent(draftId)}`;
   const { body } = await authedRequest(accountId, path, { projectId });
   const config = await getMeta(db, META.draftConfig + draftId).catch(() => undefined);
-  const row = validateDetail(summary, body, isConfigFor(config, projectId) ? config : undefined);
+  const row = await validateDetail(summary, body, isConfigFor(config, projectId) ? config : undefined);
   if (!(await insertRevision(db, row))) throw new Error('revision_conflict');
   return (await readRevision(db, draftId))?.row ?? row;
 }

@@ -1,6 +1,6 @@
 // Unfinished interviews as the server keeps them: fetched, checked in every part the phone relies on, and turned into what
 // the phone stores.
-import { decodeWhoVaDraft } from '@corvelle/quellform';
+import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
 import { authedRequest } from '../accounts/authedRequest';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../model/draft';
 import { INTAKE_API } from '../server/api';
