@@ -1,5 +1,6 @@
 import { useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
+import { showLanguage } from '../platform/screen';
 import { useIsOffline } from '../server/network';
 import { usePhoneClock } from '../server/phoneClock';
 import { AppStateContext } from './appState';
@@ -21,11 +22,12 @@ export function AppStateProvider({ services, children }: { services: SyncService
     }),
   );
   const { networkFailed, ...view } = useSyncExternalStore(store.subscribe, store.view, store.view);
-  const { ready } = view;
+  const { ready, uiLocale } = view;
   const { level } = usePhoneClock();
   const offline = useIsOffline() || networkFailed;
 
   useEffect(() => store.start(), [store]);
+  useEffect(() => showLanguage(uiLocale), [uiLocale]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the loop starts anew once the state is ready
   useEffect(() => store.startLoop(), [store, ready]);
   useEffect(() => {

@@ -1,5 +1,5 @@
 /** State of the test phone's screen. */
-export const screen = { captureBlocked: false, portrait: false, splash: true, highContrast: false };
+export const screen = { captureBlocked: false, portrait: false, splash: true, highContrast: false, language: 'en' };
 const contrastListeners = new Set<(enabled: boolean) => void>();
 
 export async function blockScreenCapture(): Promise<void> {
@@ -7,6 +7,9 @@ export async function blockScreenCapture(): Promise<void> {
 }
 export async function allowScreenCapture(): Promise<void> {
   screen.captureBlocked = false;
+}
+export function showLanguage(code: string): void {
+  screen.language = code;
 }
 export async function lockPortrait(): Promise<void> {
   screen.portrait = true;

@@ -5,6 +5,9 @@ const mark = (name: string, on: boolean) => document.documentElement.toggleAttri
 
 export const blockScreenCapture = async (): Promise<void> => void mark('capture-blocked', true);
 export const allowScreenCapture = async (): Promise<void> => void mark('capture-blocked', false);
+export function showLanguage(code: string): void {
+  document.documentElement.lang = code;
+}
 export const lockPortrait = async (): Promise<void> => void mark('portrait', true);
 export const keepSplash = async (): Promise<void> => void mark('splash', true);
 export const hideSplash = async (): Promise<void> => void mark('splash', false);

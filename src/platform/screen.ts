@@ -7,6 +7,9 @@ import { AccessibilityInfo, Platform } from 'react-native';
 export const blockScreenCapture = (): Promise<void> => preventScreenCaptureAsync();
 export const allowScreenCapture = (): Promise<void> => allowScreenCaptureAsync();
 
+/** Screen readers on a phone find out the language of a text by themselves. */
+export function showLanguage(_code: string): void {}
+
 export const lockPortrait = (): Promise<void> => lockAsync(OrientationLock.PORTRAIT_UP);
 
 export async function keepSplash(): Promise<void> {
