@@ -4,6 +4,8 @@ const path = require('node:path');
 
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm');
+// Hindi takes half the room when its letters are not written as escapes.
+config.transformer.minifierConfig.output.ascii_only = false;
 
 if (process.env.EXPO_PUBLIC_PHONE_PREVIEW) {
   // The phone app in a browser: our own files as on the phone, libraries as on the web.
