@@ -15,9 +15,21 @@ await build({
   configFile: false,
   logLevel: 'error',
   define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"' },
-  resolve: { extensions: ['.node.tsx', '.node.ts', '.tsx', '.ts', '.mjs', '.js', '.json'] },
-  ssr: { noExternal: ['@corvelle/quellform'] },
-  build: { ssr: true, outDir, target: 'node24', rolldownOptions: { input: files.map((file) => `bench/${file}`) } },
+  resolve: {
+    extensions: ['.node.tsx', '.node.ts', '.tsx', '.ts', '.mjs', '.web.js', '.js', '.json'],
+    // What is drawn is drawn in a page, as in the phone preview.
+    alias: [
+      { find: /^react-native$/, replacement: 'react-native-web' },
+      { find: /^@react-native\/assets-registry\/registry$/, replacement: 'react-native-web/asset-registry' },
+    ],
+  },
+  ssr: { noExternal: true, external: ['better-sqlite3-multiple-ciphers', 'happy-dom'] },
+  build: {
+    ssr: true,
+    outDir,
+    target: 'node24',
+    rolldownOptions: { input: files.map((file) => `bench/${file}`), shimMissingExports: true },
+  },
 });
 
 const rows = [];

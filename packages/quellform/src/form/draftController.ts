@@ -2,7 +2,7 @@
  * Keeps the interview's draft: brings it back when the form opens, writes it while the interviewer works, and follows
  * the host's history. Nothing that was answered is ever replaced by something older.
  */
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { flushPendingAnswers } from '../controls/pendingAnswers';
 import { decodeWhoVaDraft, WHO_VA_DRAFT_SCHEMA_VERSION, type WhoVaDraft, type WhoVaDraftStore } from '../engine/drafts';
 import { isEmpty, WHO_VA_FORM_VERSION } from '../engine/rules';
@@ -42,6 +42,33 @@ export const createWriteQueue = (write: () => Promise<void>): (() => Promise<voi
   };
 };
 
+/** Kept apart from the form's own state, so that a save draws nothing but what shows it. */
+export interface DraftStatusSource {
+  read: () => DraftStatus;
+  subscribe: (listener: () => void) => () => void;
+}
+
+const createDraftStatus = () => {
+  let status: DraftStatus = 'idle';
+  const listeners = new Set<() => void>();
+  const source: DraftStatusSource = {
+    read: () => status,
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const set = (next: DraftStatus) => {
+    if (next === status) return;
+    status = next;
+    for (const listener of listeners) listener();
+  };
+  return { source, set };
+};
+
+export const useDraftStatus = ({ read, subscribe }: DraftStatusSource): DraftStatus =>
+  useSyncExternalStore(subscribe, read, read);
+
 /** The stored draft with everything on top that was answered, changed or cleared since the form opened. */
 const withNewerAnswers = (stored: AnswerMap, opened: AnswerMap, now: AnswerMap): AnswerMap => {
   const answers = { ...stored };
@@ -69,7 +96,7 @@ interface DraftInputs
 }
 
 export interface Draft {
-  status: DraftStatus;
+  status: DraftStatusSource;
   /** Whether the stored draft is known, so that the form may write and fill in answers. */
   ready: boolean;
   save: () => Promise<void>;
@@ -81,14 +108,14 @@ export function useDraft(inputs: DraftInputs): Draft {
   const { onDraftRestored } = inputs;
   const [phase, setPhase] = useState<'pending' | 'ready' | 'blocked'>(openedAt?.data ? 'ready' : 'pending');
   const [restored, setRestored] = useState<{ status: RestoreStatus }>();
-  const [status, setStatus] = useState<DraftStatus>('idle');
+  const [status] = useState(createDraftStatus);
   const [opened] = useState(() => ({ data: session.data, section: session.currentSectionName }));
   const createdAt = useRef(new Date().toISOString());
   /** The session's answers as they were last known to be in the store. */
   const stored = useRef<AnswerMap>(undefined);
   const reportError = useHandler((error: unknown) => inputs.onDraftError?.(asError(error)));
 
-  useEffect(() => session.subscribe(() => setStatus('idle')), [session]);
+  useEffect(() => session.subscribe(() => status.set('idle')), [session, status]);
 
   const write = useHandler(async () => {
     if (!store) return;
@@ -104,17 +131,17 @@ export function useDraft(inputs: DraftInputs): Draft {
       updatedAt: new Date().toISOString(),
       data: { ...written },
     };
-    setStatus('saving');
+    status.set('saving');
     try {
       await store.save(draft);
     } catch (error) {
-      setStatus('error');
+      status.set('error');
       reportError(error);
       return;
     }
     stored.current = written;
     // What was answered during the write is not saved yet.
-    setStatus(session.data === written ? 'saved' : 'idle');
+    status.set(session.data === written ? 'saved' : 'idle');
     inputs.onDraftSaved?.(draft);
   });
   const [queueWrite] = useState(() => createWriteQueue(write));
@@ -215,5 +242,5 @@ export function useDraft(inputs: DraftInputs): Draft {
     return () => clearInterval(timer);
   }, [interval, phase, saveWork]);
 
-  return { status, ready, save };
+  return { status: status.source, ready, save };
 }

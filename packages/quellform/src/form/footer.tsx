@@ -1,7 +1,7 @@
 /** The way forward and back, and in the browser the draft's own buttons. */
 import { memo } from 'react';
 import type { UiMessages } from '../engine/messages';
-import type { DraftStatus } from './draftController';
+import { type DraftStatusSource, useDraftStatus } from './draftController';
 import { useElements } from './elements';
 import { controlStyles, formStyles as styles } from './styles';
 import { useFormTheme } from './theme';
@@ -36,46 +36,24 @@ function FooterIcon({ name }: { name: FooterIconName }) {
   );
 }
 
-interface FormFooterProps {
-  canGoBack: boolean;
-  /** Whether another section follows. */
-  canGoForward: boolean;
-  canSave: boolean;
-  compact: boolean;
-  draftStatus: DraftStatus;
-  messages: UiMessages;
+interface ButtonProps {
+  label: string;
+  onPress: () => void;
+  icon?: FooterIconName;
+  primary?: boolean;
+  enabled?: boolean;
+  compact?: boolean;
   narrow: boolean;
-  onBack: () => void;
-  onNext: () => void;
-  onPreview: () => void;
-  onSave: () => void;
 }
 
-export const FormFooter = memo(function FormFooter({
-  canGoBack,
-  canGoForward,
-  canSave,
-  compact,
-  draftStatus,
-  messages,
-  narrow,
-  onBack,
-  onNext,
-  onPreview,
-  onSave,
-}: FormFooterProps) {
-  const { View, Text, Pressable } = useElements();
+function FooterButton({ label, onPress, icon, primary = false, enabled = true, compact = false, narrow }: ButtonProps) {
+  const { Text, Pressable } = useElements();
   const theme = useFormTheme();
   const quiet =
     compact && theme?.disabledBackground && theme.disabledText
       ? { button: { backgroundColor: theme.disabledBackground }, text: { color: theme.disabledText } }
       : { button: controlStyles.buttonDisabled };
-
-  const button = (
-    label: string,
-    onPress: () => void,
-    { icon, primary = false, enabled = true }: { icon?: FooterIconName; primary?: boolean; enabled?: boolean } = {},
-  ) => (
+  return (
     <Pressable
       role="button"
       aria-label={label}
@@ -104,17 +82,72 @@ export const FormFooter = memo(function FormFooter({
       {icon === 'next' && <FooterIcon name="next" />}
     </Pressable>
   );
+}
 
+interface SaveProps {
+  canSave: boolean;
+  draftStatus: DraftStatusSource;
+  messages: UiMessages;
+  narrow: boolean;
+  onSave: () => void;
+}
+
+function SaveButton({ canSave, draftStatus, messages, narrow, onSave }: SaveProps) {
+  const saving = useDraftStatus(draftStatus) === 'saving';
+  const label = saving ? messages.saving : messages.saveDraft;
+  return <FooterButton label={label} icon="save" enabled={canSave && !saving} narrow={narrow} onPress={onSave} />;
+}
+
+export function DraftStatusLine({
+  draftId,
+  draftStatus,
+  messages,
+}: Pick<SaveProps, 'draftStatus' | 'messages'> & { draftId: string }) {
+  const { Text } = useElements();
+  const status = useDraftStatus(draftStatus);
+  const texts = {
+    idle: messages.draftId(draftId),
+    saving: messages.draftId(draftId),
+    saved: messages.draftSaved(draftId),
+    error: messages.draftSaveFailed,
+  };
+  return (
+    <Text aria-live="polite" style={styles.draftStatus}>
+      {texts[status]}
+    </Text>
+  );
+}
+
+interface FormFooterProps extends SaveProps {
+  canGoBack: boolean;
+  /** Whether another section follows. */
+  canGoForward: boolean;
+  compact: boolean;
+  onBack: () => void;
+  onNext: () => void;
+  onPreview: () => void;
+}
+
+export const FormFooter = memo(function FormFooter(props: FormFooterProps) {
+  const { View } = useElements();
+  const { canGoBack, canGoForward, compact, messages, narrow, onBack, onNext, onPreview } = props;
+  const look = { compact, narrow };
   return (
     <View testID="form-footer" style={[styles.navigation, compact ? styles.footerBar : styles.footer]}>
-      {button(messages.back, onBack, { enabled: canGoBack })}
-      {!compact &&
-        button(draftStatus === 'saving' ? messages.saving : messages.saveDraft, onSave, {
-          icon: 'save',
-          enabled: canSave,
-        })}
-      {!compact && button(messages.previewAnswers, onPreview, { icon: 'preview' })}
-      {button(canGoForward ? messages.next : messages.complete, onNext, { icon: 'next', primary: true })}
+      <FooterButton {...look} label={messages.back} enabled={canGoBack} onPress={onBack} />
+      {!compact && (
+        <>
+          <SaveButton {...props} />
+          <FooterButton {...look} label={messages.previewAnswers} icon="preview" onPress={onPreview} />
+        </>
+      )}
+      <FooterButton
+        {...look}
+        primary
+        label={canGoForward ? messages.next : messages.complete}
+        icon="next"
+        onPress={onNext}
+      />
     </View>
   );
 });

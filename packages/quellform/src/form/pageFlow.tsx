@@ -4,9 +4,9 @@ import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerValue, InstrumentDefinition, QuestionRecord, ValidationIssue } from '../engine/types';
-import type { DraftStatus } from './draftController';
+import type { DraftStatusSource } from './draftController';
 import { useElements } from './elements';
-import { FormFooter } from './footer';
+import { DraftStatusLine, FormFooter } from './footer';
 import { QuestionRow, type QuestionRowProps } from './questionRow';
 import { plainText } from './richText';
 import {
@@ -24,10 +24,9 @@ import type { Place } from './usePlace';
 
 /** Keeps the identity of a value while its content stays the same. */
 function useUnchanged<Value>(value: Value): Value {
-  const [kept, setKept] = useState(value);
-  if (kept === value || JSON.stringify(kept) === JSON.stringify(value)) return kept;
-  setKept(value);
-  return value;
+  const content = useMemo(() => JSON.stringify(value), [value]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the content stands for the value
+  return useMemo(() => value, [content]);
 }
 
 interface PageTexts {
@@ -87,7 +86,13 @@ interface SectionQuestionsProps {
 const FIRST_ROWS = 8;
 
 /** The first questions of a long section are there at once, the others as soon as the phone has drawn them. */
-function SectionQuestions({ questions, shared, wide, answerOf, ...page }: SectionQuestionsProps) {
+const SectionQuestions = memo(function SectionQuestions({
+  questions,
+  shared,
+  wide,
+  answerOf,
+  ...page
+}: SectionQuestionsProps) {
   const whole = useDeferredValue(true, questions.length <= FIRST_ROWS);
   return (whole ? questions : questions.slice(0, FIRST_ROWS)).map((question, index) => (
     <QuestionRow
@@ -103,7 +108,7 @@ function SectionQuestions({ questions, shared, wide, answerOf, ...page }: Sectio
       onAnswer={answerOf(question.name)}
     />
   ));
-}
+});
 
 const FocusNotice = memo(function FocusNotice({ text }: { text: string }) {
   const { Text } = useElements();
@@ -114,11 +119,6 @@ const FocusNotice = memo(function FocusNotice({ text }: { text: string }) {
     </Text>
   );
 });
-
-const draftStatusText = (status: DraftStatus, draftId: string, messages: UiMessages) => {
-  if (status === 'saved') return messages.draftSaved(draftId);
-  return status === 'error' ? messages.draftSaveFailed : messages.draftId(draftId);
-};
 
 type PageOptions = Pick<
   WhoVaFormProps,
@@ -134,7 +134,7 @@ type PageOptions = Pick<
 
 export interface FormPageProps extends PageTexts, PageOptions {
   draftId: string;
-  draftStatus: DraftStatus;
+  draftStatus: DraftStatusSource;
   canSave: boolean;
   place: Place;
   assists: Assists;
@@ -174,6 +174,46 @@ export function FormPage(props: FormPageProps) {
     outer.current = node;
     place.outer(node);
   });
+
+  const { data } = snapshot;
+  const { condensePrompts, showSourceGuidance, showEnglish, platform, onDraftIssue } = props;
+  const { onAssist } = assists;
+  const { registerNode, registerPosition } = place;
+  const choiceColumns = wide ? 4 : narrow ? 2 : 3;
+  const shared = useMemo(
+    (): SharedRowProps => ({
+      data,
+      condensePrompts: condensePrompts === true,
+      showSourceGuidance: showSourceGuidance ?? false,
+      choiceColumns,
+      errorStyle: compact ? undefined : styles.questionError,
+      locale,
+      messages,
+      platform,
+      showEnglish: showEnglish ?? false,
+      showQuestionCodes,
+      onDraftIssue,
+      onAssist,
+      registerNode,
+      registerPosition,
+    }),
+    [
+      data,
+      condensePrompts,
+      showSourceGuidance,
+      choiceColumns,
+      compact,
+      locale,
+      messages,
+      platform,
+      showEnglish,
+      showQuestionCodes,
+      onDraftIssue,
+      onAssist,
+      registerNode,
+      registerPosition,
+    ],
+  );
 
   const sections = {
     items: useSectionItems(props),
@@ -219,30 +259,11 @@ export function FormPage(props: FormPageProps) {
           highlighted={place.highlighted}
           wide={wide}
           answerOf={props.answerOf}
-          shared={{
-            data: snapshot.data,
-            condensePrompts: props.condensePrompts === true,
-            showSourceGuidance: props.showSourceGuidance ?? false,
-            choiceColumns: wide ? 4 : narrow ? 2 : 3,
-            errorStyle: compact ? undefined : styles.questionError,
-            locale,
-            messages,
-            platform: props.platform,
-            showEnglish: props.showEnglish ?? false,
-            showQuestionCodes,
-            onDraftIssue: props.onDraftIssue,
-            onAssist: assists.onAssist,
-            registerNode: place.registerNode,
-            registerPosition: place.registerPosition,
-          }}
+          shared={shared}
         />
       </View>
       {!compact && footer}
-      {!compact && (
-        <Text aria-live="polite" style={styles.draftStatus}>
-          {draftStatusText(props.draftStatus, props.draftId, messages)}
-        </Text>
-      )}
+      {!compact && <DraftStatusLine draftId={props.draftId} draftStatus={props.draftStatus} messages={messages} />}
     </>
   );
 

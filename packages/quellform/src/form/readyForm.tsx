@@ -253,7 +253,7 @@ export function ReadyForm(given: ReadyFormProps) {
           {...props}
           {...{ snapshot, draftIssues, locale, messages, draftId, place, assists, answerOf, onDraftIssue, drawerOpen }}
           draftStatus={draft.status}
-          canSave={draftStore !== undefined && draft.ready && draft.status !== 'saving'}
+          canSave={draftStore !== undefined && draft.ready}
           onOpenDrawer={openDrawer}
           onCloseDrawer={closeDrawer}
           onSelectSection={selectSection}

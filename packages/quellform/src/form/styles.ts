@@ -37,6 +37,7 @@ export const formStyles = {
       lineHeight: 30,
       fontWeight: '700',
       color: defaultFormTheme.text,
+      outlineStyle: 'solid',
       outlineWidth: 0,
     },
     { color: 'brandDeep' },

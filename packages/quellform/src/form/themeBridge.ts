@@ -92,6 +92,10 @@ type Bindings<Value> = Readonly<Record<string, Value>>;
 const tokenBindings = new WeakMap<object, Bindings<Token>>();
 const themeKeyBindings = new WeakMap<object, Bindings<ThemeColour>>();
 const themedOverlays = new WeakMap<object, StyleRecord>();
+/** Roles, and what themes make of them: styles that are drawn again and again. */
+const lastingStyles = new WeakSet<object>();
+
+export const isLasting = (style: unknown): style is object => isStyleRecord(style) && lastingStyles.has(style);
 
 interface ThemeBindings {
   /** Style property to theme colour; wins over a token, and in a browser needs a token map beside it. */
@@ -117,6 +121,7 @@ export const role = (style: TextStyle, tokens?: Bindings<Token>, { keys, overlay
   if (tokens) tokenBindings.set(record, tokens);
   if (keys) themeKeyBindings.set(record, keys);
   if (overlay) themedOverlays.set(record, overlay as StyleRecord);
+  lastingStyles.add(record);
   return record;
 };
 
@@ -167,13 +172,31 @@ const withThemeValues = (style: StyleRecord, theme: FormTheme): StyleRecord => {
   return isEmpty(colours) && isEmpty(text) ? style : { ...style, ...colours, ...text };
 };
 
+const themedRoles = new WeakMap<FormTheme, WeakMap<object, StyleRecord>>();
+
+const themeRole = (style: StyleRecord, theme: FormTheme): StyleRecord => {
+  const overlay = themedOverlays.get(style);
+  const themed = withThemeValues(style, theme);
+  return overlay ? { ...themed, ...withThemeValues(overlay, theme) } : themed;
+};
+
 /** The phone's form of a style. Whatever is no style record passes through. */
 export const applyNativeTheme = <Style>(style: Style, theme: FormTheme | undefined): Style => {
   if (!theme || !isStyleRecord(style)) return style;
   if (Array.isArray(style)) return style.map((entry) => applyNativeTheme(entry, theme)) as Style;
-  const overlay = themedOverlays.get(style);
-  const themed = withThemeValues(style, theme);
-  return (overlay ? { ...themed, ...withThemeValues(overlay, theme) } : themed) as Style;
+  if (!lastingStyles.has(style)) return themeRole(style, theme) as Style;
+  let roles = themedRoles.get(theme);
+  if (!roles) {
+    roles = new WeakMap();
+    themedRoles.set(theme, roles);
+  }
+  let themed = roles.get(style);
+  if (!themed) {
+    themed = themeRole(style, theme);
+    roles.set(style, themed);
+    lastingStyles.add(themed);
+  }
+  return themed as Style;
 };
 
 /** The browser's form of one style record, without its overlay. */

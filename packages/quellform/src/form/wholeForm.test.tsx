@@ -1,0 +1,58 @@
+/** The built-in questionnaire on screen, as an interviewer meets it. */
+import { screen } from '@testing-library/react';
+import { card, drawForm, heading, press, type } from '../testing/form';
+import { whoVa2022Instrument } from '../who2022';
+
+const text = (testID: string) => screen.getByTestId(testID).textContent;
+
+test('ages are filled in from the dates, questioned where they disagree, and corrected with one press', async () => {
+  const { session, goToSection } = await drawForm(whoVa2022Instrument, {
+    compactFooter: true,
+    initialData: {
+      Id10013: 'yes',
+      Id10020: 'no',
+      dob_precision: 'month_year',
+      dob_month_year: '2020-03-01',
+      Id10022: 'yes',
+      Id10023_b: '2024-06-15',
+    },
+  });
+  await goToSection('info_on_deceased');
+  expect(heading()).toBe('Information on the Deceased');
+  expect(session.data).toMatchObject({ age_group: 'child', age_child_unit: 'years', age_child_years: 4 });
+  expect([text('assist-hint-age_group'), text('assist-hint-age_child_years')]).toEqual([
+    'Suggested from the dates',
+    'Estimated from the dates',
+  ]);
+
+  type('age_child_years', '8');
+  expect(text('assist-confirm-age_child_years')).toContain('The dates suggest 4 years. Keep 8?');
+  await press('assist-keep-age_child_years');
+  expect(screen.queryByTestId('assist-confirm-age_child_years')).toBeNull();
+  type('age_child_years', '5');
+  type('age_child_years', '9');
+  expect(screen.queryByTestId('assist-confirm-age_child_years')).toBeNull();
+
+  await press('question-age_group-choice-adult');
+  expect(text('assist-confirm-age_group')).toContain('The dates suggest Child (about 4 years). Keep Adult?');
+  await press('assist-use-age_group');
+  expect([session.data.age_group, text('assist-hint-age_group')]).toEqual(['child', 'Suggested from the dates']);
+  type('age_child_years', '12');
+  await press('assist-fix-action-age_child_years');
+  expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 12 });
+  expect(card('age_child_years')).toBeNull();
+});
+
+test('the narrative tells its language until the interviewer does', async () => {
+  const { session, goToSection } = await drawForm(whoVa2022Instrument, { initialData: { Id10013: 'yes' } });
+  await goToSection('narrat');
+  expect([session.data.narr_language, text('narrative-voice-tip')]).toEqual([
+    'english',
+    expect.stringContaining('Tip'),
+  ]);
+  type('Id10476', 'उसे बुखार था');
+  expect(session.data.narr_language).toBe('hindi');
+  await press('question-narr_language-choice-marathi');
+  type('Id10476', 'It began with a fever');
+  expect(session.data.narr_language).toBe('marathi');
+});
