@@ -78,6 +78,8 @@ export function InterviewsView(props: InterviewsViewProps) {
       renderItem={({ item }) => <View style={sheet.entry}>{drawEntry(item)}</View>}
       keyboardDismissMode="on-drag"
       keyboardShouldPersistTaps="handled"
+      style={sheet.list}
+      contentContainerStyle={sheet.content}
       initialNumToRender={FIRST_CARDS}
       maxToRenderPerBatch={CARDS_AT_ONCE}
       windowSize={SCREENS_AROUND}
@@ -150,6 +152,9 @@ const CARDS_AT_ONCE = 4;
 const SCREENS_AROUND = 7;
 
 const sheet = StyleSheet.create({
+  /** Down to the edge of the screen, so that cards do not end in the air. */
+  list: { marginBottom: -spacing.sm },
+  content: { paddingBottom: spacing.sm },
   header: { gap: spacing.xs },
   entry: { paddingTop: spacing.xs },
 });

@@ -86,12 +86,12 @@ export function CaseCard({
   const idLabel = caseId ? t('metaCaseIdA11y', { value: caseId }) : undefined;
   return (
     <View style={ui.card} testID={testID}>
-      <View style={styles.line}>
+      <View style={[styles.line, sheet.top]}>
         <View style={styles.titleGroup}>
           <Text style={styles.cardTitle} testID={titleTestID}>
             {title}
           </Text>
-          {!idBelowTitle && <FactList facts={person} />}
+          {!idBelowTitle && <Facts facts={person} styles={styles} />}
           {idBelowTitle && (caseId || person.length > 0) && (
             <View style={styles.factList}>
               {caseId ? (
@@ -99,34 +99,35 @@ export function CaseCard({
                   {caseId}
                 </Text>
               ) : null}
-              <FactList facts={person} small />
+              <Facts facts={person} styles={styles} small />
             </View>
           )}
         </View>
         {badges.length > 0 && (
           <View style={styles.badgeRow}>
             {badges.map((badge) => (
-              <Badge key={badge.label} {...badge} />
+              <Badge key={badge.label} {...badge} styles={styles} />
             ))}
           </View>
         )}
       </View>
-      <FactList facts={death} style={styles.factLine} />
-      <FactList facts={contact} style={styles.factLine} />
+      <Facts facts={death} styles={styles} style={styles.factLine} />
+      <Facts facts={contact} styles={styles} style={styles.factLine} />
       {children}
       <View style={styles.line}>
         <View style={styles.cardActions}>
           {actions}
-          <MapsPinButton latitude={latitude} longitude={longitude} />
+          {latitude !== undefined && <MapsPinButton latitude={latitude} longitude={longitude} />}
         </View>
-        {caseId && !idBelowTitle ? <FactList facts={[{ key: 'caseId', text: caseId, a11y: idLabel }]} /> : null}
+        {caseId && !idBelowTitle ? (
+          <Facts facts={[{ key: 'caseId', text: caseId, a11y: idLabel }]} styles={styles} />
+        ) : null}
       </View>
     </View>
   );
 }
 
-function Badge({ label, tone }: CaseBadge) {
-  const styles = useCaseCardStyles();
+function Badge({ label, tone, styles }: CaseBadge & { styles: CaseCardStyles }) {
   const [pill, text] =
     tone === 'accent'
       ? [styles.badgeAccent, styles.badgeAccentText]
@@ -146,8 +147,12 @@ export interface FactListProps {
   small?: boolean | undefined;
 }
 
-export function FactList({ facts, style, small = false }: FactListProps) {
-  const styles = useCaseCardStyles();
+export function FactList(props: FactListProps) {
+  return <Facts {...props} styles={useCaseCardStyles()} />;
+}
+
+/** The card hands its styles down: looked up for every line, they would make long lists slow. */
+function Facts({ facts, style, small = false, styles }: FactListProps & { styles: CaseCardStyles }) {
   if (facts.length === 0) return null;
   return (
     <View accessibilityRole="list" style={[styles.factList, style]}>
@@ -165,6 +170,8 @@ export function FactList({ facts, style, small = false }: FactListProps) {
     </View>
   );
 }
+
+const sheet = StyleSheet.create({ top: { alignItems: 'flex-start' } });
 
 function makeStyles({ ui, typography, textScale }: Theme) {
   const subhead = { ...typography.subhead, color: ui.foreground };

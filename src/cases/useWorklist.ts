@@ -1,5 +1,5 @@
 /** Joins the worklist's store to its screen: focus, the app's own state, and the lists as they are drawn. */
-import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
+import { useFocusEffect, useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
@@ -41,8 +41,8 @@ export type WorklistView = ReturnType<typeof useWorklist>;
 export function useWorklist(userId: string) {
   const { accounts, lockVersion, uiLocale, offline } = useAppState();
   const { sync } = useShell();
-  const router = useRouter();
-  const refreshAsked = useLocalSearchParams().refresh === '1';
+  const { refresh, ...otherParams } = useLocalSearchParams();
+  const { replaceParams } = useNavigation<{ replaceParams: (params: object) => void }>();
   const host = useHost(userId);
   const online = useOnlineCases(heldWorklist<WorklistSnapshot>(userId)?.onlineCases ?? []);
   const [worklist] = useState(() => createWorklistStore(userId, host, online));
@@ -52,12 +52,12 @@ export function useWorklist(userId: string) {
   const { referenceData, selectedProjectId } = state;
   const { onlineCases } = online;
 
-  // The parameter is taken back, but not what it asked for: loading anew would end the refresh before it is done.
   useEffect(() => {
-    if (!refreshAsked) return;
+    if (refresh !== '1') return;
     worklist.wantRefresh();
-    router.setParams({ refresh: undefined });
-  }, [refreshAsked, worklist, router]);
+    // Without the member: set to undefined, it would make the router take other parameters for these.
+    replaceParams(otherParams);
+  });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rights mean other lists
   useFocusEffect(useCallback(() => worklist.focus(), [worklist, accounts]));
