@@ -121,7 +121,6 @@ export const controlStyles = {
     {
       minHeight: 40,
       borderWidth: 0,
-      borderBottomWidth: 1,
       paddingHorizontal: 4,
       paddingVertical: 0,
       textAlign: 'center',

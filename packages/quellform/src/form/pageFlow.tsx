@@ -280,7 +280,7 @@ export function FormPage(props: FormPageProps) {
             keyboardDismissMode="on-drag"
             keyboardShouldPersistTaps="handled"
             onContentSizeChange={place.onContentSizeChange}
-            style={styles.root}
+            style={styles.page}
           >
             <View style={styles.content}>
               {wide ? (

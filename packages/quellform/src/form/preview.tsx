@@ -75,7 +75,7 @@ export function AnswerPreview(props: PreviewProps) {
     (question) => isAnswerable(question) && !isEmpty(data[question.name]) && isRelevant(question),
   );
   return (
-    <ScrollView style={styles.root}>
+    <ScrollView style={[styles.root, styles.page]}>
       <View style={styles.content}>
         <Text style={styles.progress}>{messages.answeredQuestions(answered.length)}</Text>
         <Text role="heading" style={styles.sectionTitle}>

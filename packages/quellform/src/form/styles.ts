@@ -21,6 +21,7 @@ const smallTag = {
 export const formStyles = {
   // page
   root: role({ flex: 1 }, { backgroundColor: 'canvas' }),
+  page: role({ flex: 1 }, { overflow: 'pageScroll' }),
   shell: role({ width: '100%' }, { scrollMarginTop: 'scrollMargin' }),
   content: role(
     { width: '100%', maxWidth: 760, alignSelf: 'center', padding: 20 },

@@ -64,7 +64,8 @@ describe('in a browser', () => {
   });
 
   test('new steps appear at once for a person who prefers less motion', () => {
-    const duration = () => applyWebTheme(navigationStyles.stepEntry, undefined) as { transitionDuration?: string };
+    // Styles are made once for each theme.
+    const duration = () => applyWebTheme(navigationStyles.stepEntry, { ...theme }) as { transitionDuration?: string };
     expect(prefersReducedMotion()).toBe(false);
     expect(duration().transitionDuration).toBe('400ms');
     vi.stubGlobal('window', {

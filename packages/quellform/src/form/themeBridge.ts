@@ -66,6 +66,11 @@ const BROWSER_RULES = {
       scrollbarWidth: 'thin',
     });
   },
+  /** The page scrolls, not the form: only then can its parts stick to the window. */
+  pageScroll: (style, property) => {
+    delete style[property];
+    Object.assign(style, { overflowX: 'visible', overflowY: 'visible', transform: 'none' });
+  },
   scrollMargin: (style) => {
     style.scrollMarginTop = STICKY_TOP;
   },
@@ -172,32 +177,40 @@ const withThemeValues = (style: StyleRecord, theme: FormTheme): StyleRecord => {
   return isEmpty(colours) && isEmpty(text) ? style : { ...style, ...colours, ...text };
 };
 
-const themedRoles = new WeakMap<FormTheme, WeakMap<object, StyleRecord>>();
+type ThemeStyle = (style: StyleRecord, theme: FormTheme | undefined) => StyleRecord;
 
-const themeRole = (style: StyleRecord, theme: FormTheme): StyleRecord => {
+const UNTHEMED = {};
+
+/** Themes a lasting style once for each theme, and lists entry by entry; what is no style record passes through. */
+const applyWith = (themeStyle: ThemeStyle) => {
+  const themes = new WeakMap<object, WeakMap<object, StyleRecord>>();
+  const themeOnce: ThemeStyle = (style, theme) => {
+    const key = theme ?? UNTHEMED;
+    const known = themes.get(key) ?? new WeakMap<object, StyleRecord>();
+    themes.set(key, known);
+    const themed = known.get(style) ?? themeStyle(style, theme);
+    known.set(style, themed);
+    lastingStyles.add(themed);
+    return themed;
+  };
+  const apply = <Style>(style: Style, theme: FormTheme | undefined): Style => {
+    if (!isStyleRecord(style)) return style;
+    if (Array.isArray(style)) return style.map((entry) => apply(entry, theme)) as Style;
+    return (lastingStyles.has(style) ? themeOnce(style, theme) : themeStyle(style, theme)) as Style;
+  };
+  return apply;
+};
+
+const applyToPhone = applyWith((style, theme) => {
+  if (!theme) return style;
   const overlay = themedOverlays.get(style);
   const themed = withThemeValues(style, theme);
   return overlay ? { ...themed, ...withThemeValues(overlay, theme) } : themed;
-};
+});
 
-/** The phone's form of a style. Whatever is no style record passes through. */
-export const applyNativeTheme = <Style>(style: Style, theme: FormTheme | undefined): Style => {
-  if (!theme || !isStyleRecord(style)) return style;
-  if (Array.isArray(style)) return style.map((entry) => applyNativeTheme(entry, theme)) as Style;
-  if (!lastingStyles.has(style)) return themeRole(style, theme) as Style;
-  let roles = themedRoles.get(theme);
-  if (!roles) {
-    roles = new WeakMap();
-    themedRoles.set(theme, roles);
-  }
-  let themed = roles.get(style);
-  if (!themed) {
-    themed = themeRole(style, theme);
-    roles.set(style, themed);
-    lastingStyles.add(themed);
-  }
-  return themed as Style;
-};
+/** The phone's form of a style; without a theme the style itself. */
+export const applyNativeTheme = <Style>(style: Style, theme: FormTheme | undefined): Style =>
+  theme ? applyToPhone(style, theme) : style;
 
 /** The browser's form of one style record, without its overlay. */
 export const webThemed = <Style extends object>(style: Style, theme: FormTheme | undefined): Style => {
@@ -211,14 +224,12 @@ export const webThemed = <Style extends object>(style: Style, theme: FormTheme |
   return (theme ? Object.assign(themed, themeColours(style, theme)) : themed) as Style;
 };
 
-/** The browser's form of a style. Whatever is no style record passes through. */
-export const applyWebTheme = <Style>(style: Style, theme: FormTheme | undefined): Style => {
-  if (!isStyleRecord(style)) return style;
-  if (Array.isArray(style)) return style.map((entry) => applyWebTheme(entry, theme)) as Style;
+/** The browser's form of a style. */
+export const applyWebTheme = applyWith((style, theme) => {
   const overlay = theme && themedOverlays.get(style);
   const themed = webThemed(style, theme);
-  return (overlay ? { ...themed, ...webThemed(overlay, theme) } : themed) as Style;
-};
+  return overlay ? { ...themed, ...webThemed(overlay, theme) } : themed;
+});
 
 export const prefersReducedMotion = (): boolean =>
   typeof window !== 'undefined' &&

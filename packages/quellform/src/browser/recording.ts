@@ -1,0 +1,117 @@
+/** Records the microphone in the browser, within limits of time and size. */
+import type { AudioRecordingValue } from '../engine/attachments';
+import type { RecordingSession } from '../platformServices';
+import { newAttachment, type WebAttachmentStore } from './attachmentStore';
+
+const LIMITS = { maxDurationMs: 30 * 60 * 1000, maxBytes: 25 * 1024 * 1024 };
+const RECORDING_TYPES = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm'];
+
+const extensionOf = (type: string) => (type.includes('mp4') ? 'm4a' : type.includes('ogg') ? 'ogg' : 'webm');
+
+export interface WebRecordingOptions {
+  store: WebAttachmentStore;
+  mediaDevices?: Pick<MediaDevices, 'getUserMedia'> | undefined;
+  MediaRecorderClass?: typeof MediaRecorder | undefined;
+  timesliceMs?: number | undefined;
+  policy?: typeof LIMITS | undefined;
+  now?: (() => number) | undefined;
+  createId?: (() => string) | undefined;
+}
+
+export async function startWebAudioRecording({
+  store,
+  mediaDevices = globalThis.navigator?.mediaDevices,
+  MediaRecorderClass = globalThis.MediaRecorder,
+  timesliceMs = 1000,
+  policy = LIMITS,
+  now = Date.now,
+  createId,
+}: WebRecordingOptions): Promise<RecordingSession> {
+  if (!mediaDevices || !MediaRecorderClass) throw new Error('Audio recording is not supported by this browser.');
+  const stream = await mediaDevices.getUserMedia({ audio: true });
+  const release = () => {
+    for (const track of stream.getTracks()) track.stop();
+  };
+  const wantedType = RECORDING_TYPES.find((type) => MediaRecorderClass.isTypeSupported(type));
+  let recorder: MediaRecorder;
+  try {
+    recorder = new MediaRecorderClass(stream, wantedType === undefined ? {} : { mimeType: wantedType });
+    recorder.start(timesliceMs);
+  } catch (failure) {
+    release();
+    throw failure;
+  }
+
+  const begun = now();
+  let chunks: Blob[] = [];
+  let size = 0;
+  let cancelled = false;
+  let overflow: Error | undefined;
+  const stopRecorder = () => {
+    if (recorder.state !== 'inactive') recorder.stop();
+  };
+  const limit = setTimeout(stopRecorder, policy.maxDurationMs);
+
+  recorder.addEventListener('dataavailable', ({ data }) => {
+    if (cancelled || overflow || data.size === 0) return;
+    size += data.size;
+    chunks.push(data);
+    if (size <= policy.maxBytes) return;
+    overflow = new Error('The audio recording exceeded the configured size limit and was discarded.');
+    chunks = [];
+    stopRecorder();
+  });
+
+  const keep = async (): Promise<AudioRecordingValue> => {
+    const durationMs = Math.min(policy.maxDurationMs, Math.max(0, now() - begun));
+    if (cancelled) throw new Error('The audio recording was cancelled.');
+    if (overflow) throw overflow;
+    const mimeType = recorder.mimeType || wantedType || chunks[0]?.type || 'audio/webm';
+    const recording = new Blob(chunks, { type: mimeType });
+    chunks = [];
+    if (recording.size === 0) throw new Error('No audio was recorded. Check the microphone and try again.');
+    const attachment = newAttachment(extensionOf(mimeType), createId);
+    try {
+      await store.save(attachment.id, recording);
+    } catch (cause) {
+      throw new Error('The audio recording could not be saved on this device.', { cause });
+    }
+    return {
+      ...attachment,
+      originalName: attachment.name,
+      mimeType,
+      size: recording.size,
+      durationMs,
+      processed: true,
+    };
+  };
+
+  const result = new Promise<AudioRecordingValue>((resolve, reject) => {
+    let ended = false;
+    const end = (settle: () => void) => {
+      if (ended) return;
+      ended = true;
+      clearTimeout(limit);
+      release();
+      settle();
+    };
+    recorder.addEventListener('stop', () => end(() => resolve(keep())));
+    recorder.addEventListener('error', () =>
+      end(() => reject(new Error('The browser could not complete the audio recording.'))),
+    );
+  });
+  // Nobody may be waiting yet when the recording ends by itself.
+  result.catch(() => {});
+
+  return {
+    stop() {
+      stopRecorder();
+      return result;
+    },
+    async cancel() {
+      cancelled = true;
+      chunks = [];
+      stopRecorder();
+    },
+  };
+}
