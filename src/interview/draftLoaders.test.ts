@@ -1,6 +1,6 @@
 import { PRACTICE } from '../../practice-server/accounts';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
-import { t } from '../language/i18n';
+import { setUiLocale, t } from '../language/i18n';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { answerRequestsWith } from '../platform/http.node';
@@ -57,6 +57,14 @@ describe('standalone', () => {
     expect(interview?.config.smartva?.options).toMatchObject({ country: 'India', hiv: false, malaria: true });
     expect(await configOf(db, draftId)).toEqual(interview?.config);
     expect(locale).toBe('en');
+  });
+
+  test('a new interview speaks the language that the user has chosen for the app', async () => {
+    await enterProfile();
+    setUiLocale('hi');
+    const { locale, interview } = await open().finally(() => setUiLocale('en'));
+    expect(locale).toBe('hi');
+    expect(interview?.config.translationVersion).toBeGreaterThan(0);
   });
 
   test('a begun interview keeps its language and its options, and a finished one is not opened', async () => {

@@ -11,7 +11,7 @@ import {
   resolveSavedEnvelopeDefinition,
 } from '../definitions/formDefinitionRuntime';
 import type { DefinitionRequest } from '../definitions/formDefinitions';
-import { t } from '../language/i18n';
+import { questionnaireDefault, t, uiLocale } from '../language/i18n';
 import type { CaseDetail } from '../model/cases';
 import type { DraftEnvelope, DraftRow, InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
@@ -26,6 +26,7 @@ import {
 import {
   STANDALONE_DEFAULT_EXTENSIONS,
   STANDALONE_INSTRUMENT_CODE,
+  STANDALONE_QUESTIONNAIRE_LOCALES,
   STANDALONE_SITE_ID,
   standaloneDefinition,
   standaloneDraftMismatch,
@@ -34,6 +35,7 @@ import {
   standaloneProjectId,
 } from '../standalone/project';
 import { projectSmartVaSnapshot, standaloneSmartVaSnapshot } from '../standalone/smartvaOptions';
+import { standaloneTranslationVersion } from '../standalone/translations';
 import { getCase } from '../store/cases';
 import { canStartDeathInterview } from '../store/deathActions';
 import { getDraftRow } from '../store/draftLists';
@@ -65,11 +67,15 @@ export async function loadStandaloneDraft(context: InterviewLoadContext): Promis
   ]);
   if (row?.completed) return router.back();
 
+  // The app follows the questionnaire's language: a new interview must not take away the one that the user has chosen.
+  const locale = row ? 'en' : questionnaireDefault(STANDALONE_QUESTIONNAIRE_LOCALES, uiLocale());
+  const translationVersion = standaloneTranslationVersion(locale);
   let config: DraftConfig = usableConfig(stored, projectId) ?? {
     projectId,
-    locale: 'en',
+    locale,
     enabledExtensions: [...STANDALONE_DEFAULT_EXTENSIONS],
     instrumentCode: STANDALONE_INSTRUMENT_CODE,
+    ...(translationVersion !== undefined && { translationVersion }),
   };
   const definition = await standaloneDefinition(config.enabledExtensions);
   const needsOptions = !isDecided(config);
