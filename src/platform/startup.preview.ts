@@ -14,8 +14,13 @@ globalThis.Date = new Proxy(TrueDate, {
   get: (target, name) => (name === 'now' ? phoneNow : Reflect.get(target, name)),
 });
 
+/** A window over the app, whatever library drew it; Escape closes it, as the back key does on a phone. */
+const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true"]') !== null;
+
 function back(): void {
-  if (!pressBack()) history.back();
+  if (pressBack()) return;
+  if (hasWindow()) document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
+  else history.back();
 }
 
 const phone = {
@@ -45,6 +50,6 @@ declare global {
 
 window.phone = phone;
 window.addEventListener('keydown', (event) => {
-  if (event.key === 'Escape' && !event.defaultPrevented) back();
+  if (event.key === 'Escape' && !event.defaultPrevented && !hasWindow()) back();
 });
 void navigator.serviceWorker?.register(`${previewBase}/app/files-worker.js`);
