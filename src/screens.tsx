@@ -1,6 +1,7 @@
 // Every phone screen under the name by which its route file asks for it.
 import { ComingLater } from './ComingLater';
 
+export { Case } from './cases/Case';
 export { Worklist } from './cases/Worklist';
 export { Demo } from './entry/Demo';
 export { Enrol } from './entry/Enrol';
@@ -14,7 +15,6 @@ export { CodingOnWeb } from './shell/CodingOnWeb';
 export { OfflineProfileScreen } from './standalone/OfflineProfileScreen';
 export { StandaloneHome as Standalone } from './standalone/StandaloneHome';
 export { StandaloneSetup } from './standalone/StandaloneSetup';
-export const Case = ComingLater;
 export const Coding = ComingLater;
 export const Reviewing = ComingLater;
 export const Workspace = ComingLater;

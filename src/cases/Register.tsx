@@ -56,7 +56,13 @@ function RegistrationForm({ account, route }: { account: AccountRecord; route: R
   const notice = message !== '' && <Notice tone="error">{message}</Notice>;
 
   if (consent?.envelope.decision === 'refused') return <RefusalScreen form={form} />;
-  if (!ready) return <Screen title={title}>{notice || <SkeletonCards />}</Screen>;
+  if (!ready) {
+    return (
+      <Screen title={title} scrollRef={form.scroll}>
+        {notice || <SkeletonCards />}
+      </Screen>
+    );
+  }
 
   const needsProject = places.projects.length > 1 || (places.projects.length === 1 && !state.projectId);
   const cards = { form, informant };

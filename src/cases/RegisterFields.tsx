@@ -22,20 +22,19 @@ export interface FormProps {
 
 export const isFormOff = ({ state }: Registration): boolean => state.readOnly || state.saving;
 
-const setValue = (
-  { session, state }: Registration,
-  name: RegistrationFieldName,
-  value: string,
-  issue = state.issues[name],
-) =>
-  session.edit({
-    fields: { ...session.view().fields, [name]: value },
-    issues: { ...session.view().issues, [name]: issue },
-  });
-
 const setIssue = ({ session }: Registration, name: RegistrationFieldName, issue?: string) => {
-  if (session.view().issues[name] !== issue) session.change({ issues: { ...session.view().issues, [name]: issue } });
+  const { issues } = session.view();
+  if (issues[name] !== issue) session.change({ issues: { ...issues, [name]: issue } });
 };
+
+const setValue = ({ session }: Registration, name: RegistrationFieldName, value: string) =>
+  session.edit({ fields: { ...session.view().fields, [name]: value } });
+
+/** For entries that can't be wrong while they change. */
+function answer(form: Registration, name: RegistrationFieldName, value: string): void {
+  setValue(form, name, value);
+  setIssue(form, name);
+}
 
 function IssueText({ issue }: { issue: string | undefined }) {
   const styles = useUiStyles();
@@ -99,7 +98,7 @@ function PhoneEntry({ form }: FormProps) {
       values={fields}
       errors={{ informant_phone: errorOf('informant_phone'), informant_phone_2: errorOf('informant_phone_2') }}
       disabled={isFormOff(form)}
-      onChange={(name, value) => setValue(form, name, value, undefined)}
+      onChange={(name, value) => answer(form, name, value)}
       onValidity={(name, valid) => {
         const isAsBefore = server !== undefined && (fields[name] ?? '') === (server.fields[name] ?? '');
         setIssue(form, name, valid || isAsBefore ? undefined : 'errPhone');
@@ -120,7 +119,7 @@ export function SexEntry({ form }: FormProps) {
         options={SEX_VALUES.map((value) => ({ value, label: t(SEX_LABELS[value]) }))}
         value={chosen}
         disabled={isFormOff(form)}
-        onChange={(sex) => setValue(form, 'deceased_sex', sex, undefined)}
+        onChange={(sex) => answer(form, 'deceased_sex', sex)}
       />
       <IssueText issue={issue} />
     </Field>

@@ -109,6 +109,8 @@ export interface MultilineInputProps {
 
 /** Room above and below the lines. */
 const INSET = 2 * spacing.xs + 4;
+/** Above and below. */
+const BORDERS = 4;
 const MIN_LINES = 2;
 const MAX_LINES = 6;
 
@@ -124,7 +126,11 @@ export function MultilineInput({ label, value, onChange, disabled = false, edge 
       editable={!disabled}
       value={value}
       onChangeText={onChange}
-      onContentSizeChange={({ nativeEvent }) => setContent(nativeEvent.contentSize.height)}
+      onContentSizeChange={({ nativeEvent }) => {
+        const needed = nativeEvent.contentSize.height;
+        // A browser tells the field's own height while the text needs less, and the field would grow and grow.
+        if (needed > height || needed < height - BORDERS) setContent(needed);
+      }}
       style={[edge && styles.inputHairline, { height, textAlignVertical: 'top' }]}
     />
   );

@@ -8,7 +8,6 @@ import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { openConnections } from '../platform/database.node';
 import { answerRequestsWith } from '../platform/http.node';
-import { setNetworkState } from '../platform/network.node';
 import { listActions, queueAction } from '../store/caseActions';
 import { consentForDraft } from '../store/consentStore';
 import {
@@ -52,7 +51,6 @@ beforeEach(() => {
   phone = connectTestPhone();
 });
 afterEach(async () => {
-  setNetworkState({ isConnected: true });
   vi.restoreAllMocks();
   await lockAll();
   await deleteInterviewerDb(userId);
@@ -292,7 +290,10 @@ test('a respondent who takes the consent back stops a registration that waits in
 
 test.each([true, false])('practice stays practice, and a real death stays real (online: %s)', async (online) => {
   await syncedPhone(PRACTICE.trainingPending);
-  setNetworkState({ isConnected: online });
+  answerRequestsWith(async (request) => {
+    if (!online) throw new TypeError('Network request failed');
+    return phone.server.fetch(request);
+  });
   const practice = await openForm({ projectId: training.projectId });
   expect(practice.session.view()).toMatchObject({ projectId: training.projectId, target: { siteId: training.siteId } });
   practice.write({ ...RADHA, deceased_name: 'Nobody', identifiers: {} });
@@ -304,7 +305,7 @@ test.each([true, false])('practice stays practice, and a real death stays real (
   expect(elsewhere.session.view().projectId).toBeUndefined();
 
   await (await openForm({ projectId: training.projectId })).actions.save();
-  setNetworkState({ isConnected: true });
+  answerRequestsWith((request) => phone.server.fetch(request));
   await uploadQueuedWork(userId, db);
   expect(deaths().map(({ project_id, fields }) => [project_id, fields.deceased_name])).toEqual([
     [training.projectId, 'Nobody'],

@@ -12,6 +12,7 @@ import { platformServices } from '../interview/datePicker';
 import { useStableCallback } from '../interview/useStableCallback';
 import { ChoiceRow, SegmentedControl } from '../kit/phoneControls';
 import { Separator } from '../kit/phoneLists';
+import { controls } from '../kit/theme';
 import { t } from '../language/i18n';
 import { formUiTranslations, useFormPackRevision } from '../language/uiPacks';
 import { MAX_REGISTRATION_AGE } from '../store/registrationRules';
@@ -35,7 +36,12 @@ export function ChoiceList<Value extends string>(props: ChoiceListProps<Value>) 
   if (options.length <= MAX_SEGMENTS)
     return <SegmentedControl<Value | ''> {...props} onChange={(next) => next && onChange(next)} />;
   return (
-    <View accessibilityRole="radiogroup" accessibilityLabel={accessibilityLabel}>
+    // Out to the edges of the card, as rows are everywhere.
+    <View
+      accessibilityRole="radiogroup"
+      accessibilityLabel={accessibilityLabel}
+      style={{ marginHorizontal: -controls.cardPadding }}
+    >
       {options.map((option, index) => (
         <Fragment key={option.value}>
           {index > 0 && <Separator choice />}

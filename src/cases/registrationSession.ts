@@ -13,7 +13,7 @@ import { getRegistration, getRegistrationRefusal } from '../store/registrations'
 import { sendRefusal } from '../store/sendErrors';
 import { getCachedIdentifierTypes, refreshIdentifierTypes } from '../sync/caseList';
 import { refreshConsentConfig } from '../sync/consentConfig';
-import { trainingProjectOnPhone } from '../sync/referenceData';
+import { refreshReferenceData, trainingProjectOnPhone } from '../sync/referenceData';
 import { getCachedReferenceData } from '../sync/referencePack';
 import {
   getDeathRegistrationAccess,
@@ -256,6 +256,10 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       if (found) showRegistered(found);
       if (!access && !collects()) return fail('registerNeedsConnection');
       offerPlaces({ access, pack, trainingId });
+      if (pack || !collects()) return;
+      // On a new phone the first download is still under way; the interview needs it.
+      const fresh = await refreshReferenceData(userId, db).catch(() => undefined);
+      if (isCurrent() && fresh) offerPlaces({ access, pack: fresh, trainingId });
     } catch (error) {
       if (isCurrent()) fail(error instanceof TypeError ? 'registerNeedsConnection' : 'registerLoadFailed');
     }

@@ -1,0 +1,85 @@
+/** Brings together what the server and the phone know of one death. */
+import type { CaseAction, CaseDetail } from '../model/cases';
+import type { DraftRow } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
+import { randomUUID } from '../platform/crypto';
+import { listActions } from '../store/caseActions';
+import { getCase } from '../store/cases';
+import { draftForCase } from '../store/draftLists';
+import { getRegistration } from '../store/registrations';
+import { sendRefusal } from '../store/sendErrors';
+import { fetchCaseDetail } from '../sync/caseList';
+import { reconcileCaseDraft } from '../sync/draftSync';
+import { draftSyncDefaults } from '../sync/interviewTargets';
+import { getCachedReferenceData } from '../sync/referencePack';
+import { fetchSubmittedRevisions } from '../sync/revisions';
+import type { CaseRecords } from './caseActionRules';
+import type { CaseRoute } from './caseActions';
+
+export interface LoadedCase extends CaseRecords {
+  actions: CaseAction[];
+  refusal: string;
+  /** The interview was changed on another device too. */
+  isConflict: boolean;
+}
+
+/** A network failure that the phone's own copy makes up for. */
+async function orOwnCopy<T>(request: Promise<T>, copy: () => T | undefined | Promise<T | undefined>): Promise<T> {
+  try {
+    return await request;
+  } catch (error) {
+    const own = error instanceof TypeError ? await copy() : undefined;
+    if (own === undefined) throw error;
+    return own;
+  }
+}
+
+async function currentDraft(
+  userId: string,
+  db: StoreHandle,
+  found: CaseDetail,
+  local: DraftRow | null,
+): Promise<{ draft: DraftRow | null; conflict: boolean }> {
+  const pack = await getCachedReferenceData(db);
+  const project = pack?.projects.find((entry) => entry.project.project_id === found.project_id)?.project;
+  const defaults = project && (await draftSyncDefaults(project));
+  const request = reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults);
+  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(request, () =>
+    local ? { draft: local, conflict: false } : undefined,
+  );
+}
+
+/** A refused case may have an interview after all; only the list of the account's submitted interviews tells. */
+async function hasSubmitted(userId: string, { state, other_complete_interview, death_id }: CaseDetail) {
+  if (state !== 'refused' || other_complete_interview) return false;
+  const submitted = await fetchSubmittedRevisions(userId).catch(() => []);
+  return submitted.some((interview) => interview.death_id === death_id);
+}
+
+export async function loadCase(userId: string, db: StoreHandle, route: CaseRoute): Promise<LoadedCase> {
+  const { deathId, clientDeathId, projectId } = route;
+  const expectedProjectId = projectId || undefined;
+  const [found, registration, local, queued] = await Promise.all([
+    deathId
+      ? orOwnCopy(fetchCaseDetail(userId, db, deathId, { expectedProjectId }), () => getCase(db, deathId))
+      : undefined,
+    clientDeathId ? getRegistration(db, clientDeathId) : undefined,
+    draftForCase(db, { deathId, clientDeathId }),
+    listActions(db),
+  ]);
+  const { draft, conflict } = found ? await currentDraft(userId, db, found, local) : { draft: local, conflict: false };
+  const refusal =
+    registration?.state === 'needs_edit' ? await sendRefusal(db, registration.client_death_id) : undefined;
+  return {
+    found,
+    registration,
+    draft,
+    submittedElsewhere: found !== undefined && (await hasSubmitted(userId, found)),
+    actions: queued.filter(
+      (action) =>
+        (deathId && action.death_id === deathId) || (clientDeathId && action.client_death_id === clientDeathId),
+    ),
+    refusal: refusal?.message ?? '',
+    isConflict: conflict,
+  };
+}

@@ -1,0 +1,148 @@
+import { useFocusEffect, useRouter } from 'expo-router';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import type { ScrollViewInstance } from 'react-native';
+import { useAppState } from '../app-state/appState';
+import { goBack } from '../interview/goBack';
+import { useStableCallback } from '../interview/useStableCallback';
+import { errorText } from '../kit/errorText';
+import { useShell } from '../kit/shellContext';
+import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
+import type { CaseAction } from '../model/cases';
+import type { StoreHandle } from '../model/storeHandle';
+import { randomUUID } from '../platform/crypto';
+import { openInterviewerDb, unlockedDb } from '../store/interviewerDb';
+import { type ActionForm, type CaseRecords, canFollowUp, canStart } from './caseActionRules';
+import { type CaseRoute, useCaseActions } from './caseActions';
+import { loadCase } from './caseLoading';
+
+interface Shown extends CaseRecords {
+  /** Of which account and death this is. */
+  identity: string;
+  db?: StoreHandle | undefined;
+  actions: CaseAction[];
+  /** Why the server did not take the registration. */
+  refusal: string;
+  loaded: boolean;
+}
+
+const nothing = (identity = ''): Shown => ({ identity, actions: [], refusal: '', loaded: false });
+
+export function useCase(account: AccountRecord, route: CaseRoute) {
+  const { user_id: userId } = account;
+  const { deathId, clientDeathId, projectId } = route;
+  const { lockVersion } = useAppState();
+  const { recount } = useShell();
+  const router = useRouter();
+  const identity = [userId, deathId, clientDeathId].join('|');
+  const [shown, setShown] = useState(nothing);
+  const [form, setForm] = useState<ActionForm>();
+  const [message, setMessage] = useState('');
+  const [busy, setBusy] = useState(false);
+  /** Steps whenever the screen turns to something else; late results of before are dropped. */
+  const visits = useRef(0);
+  const scroll = useRef<ScrollViewInstance>(null);
+  const isFocused = useRef(false);
+
+  // It stands under everything that can be pressed.
+  useEffect(() => {
+    if (message) scroll.current?.scrollToEnd({ animated: true });
+  }, [message]);
+
+  const watch = () => {
+    const visit = visits.current;
+    return () => visit === visits.current;
+  };
+
+  const load = useCallback(
+    async (db: StoreHandle, isCurrent: () => boolean) => {
+      const { isConflict, ...records } = await loadCase(userId, db, { deathId, clientDeathId, projectId });
+      if (!isCurrent()) return;
+      setShown({ identity, db, ...records, loaded: true });
+      void recount();
+      if (isConflict) setMessage(t('draftConflictNotice'));
+    },
+    [userId, deathId, clientDeathId, projectId, identity, recount],
+  );
+
+  const refresh = useStableCallback(() => {
+    const db = unlockedDb(userId);
+    if (!db) setShown(nothing());
+    else if (isFocused.current && shown.loaded) load(db, watch()).catch(() => {});
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a lock takes what is shown away, a sync may have changed it
+  useEffect(refresh, [refresh, lockVersion]);
+
+  useFocusEffect(
+    useCallback(() => {
+      visits.current += 1;
+      isFocused.current = true;
+      const visit = visits.current;
+      const isCurrent = () => visit === visits.current;
+      setShown((before) => (before.identity === identity ? before : nothing(identity)));
+      setForm(undefined);
+      setMessage('');
+      setBusy(false);
+      async function show(): Promise<void> {
+        try {
+          const db = await openInterviewerDb(userId);
+          if (!isCurrent()) return;
+          setShown((before) => ({ ...before, db }));
+          await load(db, isCurrent);
+        } catch (error) {
+          if (!isCurrent()) return;
+          setMessage(errorText(error));
+          setShown((before) => ({ ...before, loaded: true }));
+        }
+      }
+      void show();
+      return () => {
+        isFocused.current = false;
+        visits.current += 1;
+      };
+    }, [userId, identity, load]),
+  );
+
+  const leave = () => goBack(router, account);
+  const closeForm = () => setForm(undefined);
+  const host = { route, db: shown.db, records: shown, form, busy, setBusy, setMessage, closeForm, watch, load, leave };
+  const actions = useCaseActions(host);
+
+  /** With an action, that one is corrected. */
+  function openForm(kind: CaseAction['kind'], action?: CaseAction): void {
+    if (!canFollowUp(shown)) {
+      setMessage(t('caseActionsUnavailable'));
+      return;
+    }
+    const outcome = action?.kind === 'attempt' ? action.body.outcome : undefined;
+    setForm({ kind, editingId: action?.client_id, outcome, date: action?.body.next_visit_at?.slice(0, 10) ?? '' });
+    setMessage('');
+  }
+
+  function startInterview(): void {
+    if (!canStart(shown)) {
+      setMessage(t('caseActionsUnavailable'));
+      return;
+    }
+    const { found, registration, draft } = shown;
+    const place = found ?? registration;
+    router.push({
+      pathname: '/form',
+      params: {
+        userId,
+        draftId: draft?.id ?? randomUUID(),
+        projectId: place?.project_id ?? projectId ?? '',
+        ...(place?.site_id && { siteId: place.site_id }),
+        ...(place?.org_unit_id && { orgUnitId: place.org_unit_id }),
+        ...(deathId ? { deathId } : { clientDeathId: clientDeathId ?? '' }),
+      },
+    });
+  }
+
+  const editRegistration = () =>
+    router.push({ pathname: '/register', params: { userId, clientDeathId: clientDeathId ?? '' } });
+
+  return { scroll, shown, form, setForm, message, busy, actions, openForm, startInterview, editRegistration };
+}
+
+export type CaseView = ReturnType<typeof useCase>;
