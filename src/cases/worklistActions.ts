@@ -87,11 +87,9 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
         if (sent > 0) void worklist.loadSubmittedRevisions(projectIdsOf(reference), isCurrent, true);
       }
     } catch (error) {
-      if (isCurrent()) await handleError(error);
+      await handleError(error);
     }
-    await reloadLocalLists(db, isCurrent, synced).catch((error: unknown) => {
-      if (isCurrent()) return handleError(error);
-    });
+    await reloadLocalLists(db, isCurrent, synced).catch((error: unknown) => handleError(error));
     change({ busy: false });
     void host.recount();
   }

@@ -21,6 +21,7 @@ export interface LoadMoreRequest {
   /** The project chosen by the time the page arrives. */
   selectedProjectRef: { readonly current: string | undefined };
   isCurrent: () => boolean;
+  /** Knows by itself whether the user is still to hear of it. */
   handleError: (error: unknown) => void;
 }
 
@@ -46,7 +47,7 @@ export function useOnlineCases(initial: OnlineCase[]) {
         setOnlineCases((cases) => (onlineCursor ? [...cases, ...onlineCasesOf(page)] : onlineCasesOf(page)));
         setOnlineCursor(page.next_cursor);
       } catch (error) {
-        if (isCurrent()) handleError(error);
+        handleError(error);
       } finally {
         running.current = false;
         setOnlineBusy(false);

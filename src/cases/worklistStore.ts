@@ -113,9 +113,16 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     change(NOTHING_LOADED);
   }
 
-  /** An ended session takes the user home; anything else is said in a toast. */
-  async function handleError(error: unknown): Promise<void> {
-    if (!isSessionEnd(error)) return showError(error);
+  /**
+   * An ended session takes the user home; anything else is said in a toast, if it still matters. The end of a session
+   * closes the store, so it is told however closed that is, but only once.
+   */
+  async function handleError(error: unknown, isWanted: Check = isCurrent): Promise<void> {
+    if (!isSessionEnd(error)) {
+      if (isWanted()) showError(error);
+      return;
+    }
+    if (!active) return;
     if (error instanceof SessionRevokedError) showAlert('', errorText(error));
     dropWorklist();
     resetScreen();
@@ -126,8 +133,8 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
   /** Without a connection the phone's own copy goes on; any other failure leaves no project to work in. */
   async function handleLoadFailure(db: StoreHandle, isWanted: Check, error: unknown): Promise<void> {
     if (isSessionEnd(error)) return handleError(error);
+    if (!isWanted()) return;
     if (!(error instanceof TypeError)) {
-      if (!isWanted()) return;
       dropOnlineCases();
       change({
         ...NO_LISTS,
@@ -255,8 +262,8 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       change({ submittedRevisions: submitted.filter(({ project_id }) => projectIds.includes(project_id)) });
       revisionsLoaded = { key, at: Date.now() };
     } catch (error) {
-      if (!isLatest()) return;
       if (isSessionEnd(error)) return handleError(error);
+      if (!isLatest()) return;
       const reference = () => errorText(error).split('\n').at(-1);
       const isNetwork = error instanceof TypeError;
       change({ loadFailed: isNetwork ? t('revisionsNeedConnection') : `${t('revisionRetry')}\n${reference()}` });
@@ -266,11 +273,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
   }
 
   async function refreshDefinitions(db: StoreHandle, pack: ReferencePack): Promise<void> {
-    try {
-      await refreshAuthorizedProjectDefinitions(userId, db, pack);
-    } catch (error) {
-      if (isCurrent()) await handleError(error);
-    }
+    await refreshAuthorizedProjectDefinitions(userId, db, pack).catch((error: unknown) => handleError(error));
   }
 
   /** Runs until the returned function is called. */
@@ -293,7 +296,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
         if (isFocused()) await handleLoadFailure(db, isWanted, error);
       });
     } catch (error) {
-      if (isFocused()) await handleError(error);
+      if (isFocused()) await handleError(error, isFocused);
     } finally {
       // A load that has begun since takes the notice away when it ends.
       if (isFocused() || !active) change({ firstDownload: false });
@@ -348,7 +351,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       void loadSubmittedRevisions(projectIdsOf(pack), isCurrent);
       await reloadLocalLists(db, isCurrent);
     } catch (error) {
-      if (isCurrent()) await handleLoadFailure(db, isCurrent, error);
+      await handleLoadFailure(db, isCurrent, error);
     }
   }
 
@@ -362,7 +365,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       applyReference(cached);
       void loadSubmittedRevisions(projectIdsOf(cached), isCurrent, true);
     } catch (error) {
-      if (isCurrent()) await handleError(error);
+      await handleError(error);
     }
   }
 
@@ -390,7 +393,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       }
       if (isCurrent()) host.show({ kind: 'success', text: t('refreshed') });
     } catch (error) {
-      if (isCurrent()) await handleLoadFailure(db, isCurrent, error);
+      await handleLoadFailure(db, isCurrent, error);
     } finally {
       change({ busy: false, refreshing: false });
     }
