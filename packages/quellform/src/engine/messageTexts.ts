@@ -336,7 +336,7 @@ const texts = {
 
   narrativeTip: [
     'Tip: tap the microphone on your keyboard to dictate (Hindi or English).',
-    'सुझाव: बोलकर लिखने के लिए कीबोर्ड का माइक्रोफ़ोन दबाएँ (हिन्दी या अंग्रेज़ी)।',
+    'सुझाव: बोलकर लिखने के लिए कीबोर्ड पर माइक का निशान दबाएँ (हिन्दी या अंग्रेज़ी)।',
   ],
 } as const satisfies Record<string, readonly [english: string, hindi?: string, french?: string]>;
 

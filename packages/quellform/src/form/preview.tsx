@@ -1,4 +1,5 @@
 /** All answers of the interview on one read-only page. */
+import { useEffect, useRef, useState } from 'react';
 import { formatDdMmmYyyy } from '../controls/dateText';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty, relevanceTest } from '../engine/rules';
@@ -9,6 +10,7 @@ import { fillAnswerReferences, splitCode } from './questionTexts';
 import { plainText } from './richText';
 import { isAnswerable } from './sections';
 import { controlStyles, formStyles as styles } from './styles';
+import { domElement } from './themeBridge';
 
 export const previewAnswer = (
   question: QuestionRecord,
@@ -70,13 +72,21 @@ function Answered({
 export function AnswerPreview(props: PreviewProps) {
   const { View, Text, ScrollView, Pressable } = useElements();
   const { instrument, data, messages, onBack } = props;
+  const top = useRef<unknown>(null);
+  const [keepTop] = useState(() => (node: unknown) => {
+    top.current = node;
+  });
+  // A browser's page stays scrolled to where the form was.
+  useEffect(() => {
+    domElement(top.current, 'scrollIntoView')?.scrollIntoView({ block: 'start' });
+  }, []);
   const isRelevant = relevanceTest(instrument, data);
   const answered = instrument.questions.filter(
     (question) => isAnswerable(question) && !isEmpty(data[question.name]) && isRelevant(question),
   );
   return (
     <ScrollView style={[styles.root, styles.page]}>
-      <View style={styles.content}>
+      <View ref={keepTop} style={[styles.shell, styles.content]}>
         <Text style={styles.progress}>{messages.answeredQuestions(answered.length)}</Text>
         <Text role="heading" style={styles.sectionTitle}>
           {messages.answerPreview}

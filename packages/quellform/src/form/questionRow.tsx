@@ -175,7 +175,7 @@ function Answer(props: CardProps) {
         onAnswer={onAnswer}
         onDraftIssue={onDraftIssue}
       />
-      <NarrativeTip name={name} text={messages.narrativeTip} />
+      {!texts.hint.includes(messages.narrativeTip) && <NarrativeTip name={name} text={messages.narrativeTip} />}
       {issues.map((issue) => (
         <Text key={`${issue.code}:${issue.message}`} role="alert" aria-live="polite" style={styles.error}>
           {inlineIssueMessage(issue, texts.label, messages)}

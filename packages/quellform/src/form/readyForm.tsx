@@ -151,6 +151,17 @@ export function ReadyForm(given: ReadyFormProps) {
     navigation?.push({ ...here, view: 'preview' });
     setView('preview');
   });
+  /** Where the interviewer was at work, and gets back to after a look at the preview. */
+  const atWork = useRef<string>(undefined);
+  const wasPreview = useRef(false);
+  const returnToWork = useHandler(() => {
+    const { current: question } = atWork;
+    const isBack = wasPreview.current && view === 'form';
+    wasPreview.current = view === 'preview';
+    if (isBack && question !== undefined && questions.some(({ name }) => name === question)) place.goTo(question);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of view leads back
+  useEffect(returnToWork, [returnToWork, view]);
   const leavePreview = useHandler(() => {
     leavingPreview.current = navigation !== undefined;
     setView('form');
@@ -168,6 +179,7 @@ export function ReadyForm(given: ReadyFormProps) {
         ? messages.problemHiddenBy(plainLabelOf(getQuestion(instrument, result.question), locale, data))
         : undefined,
     );
+    atWork.current = result.question;
     place.goTo(result.question);
     void save();
     return result;
@@ -218,6 +230,7 @@ export function ReadyForm(given: ReadyFormProps) {
       if (!answer) {
         answer = (value) => {
           noteAnswered(question);
+          atWork.current = question;
           session.setAnswer(question, value);
         };
         answers.set(question, answer);

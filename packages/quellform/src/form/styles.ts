@@ -62,7 +62,10 @@ export const formStyles = {
   ),
 
   // question card
-  question: role({ paddingVertical: 16, borderBottomWidth: 1 }, { borderBottomColor: 'border' }),
+  question: role(
+    { paddingVertical: 16, borderBottomWidth: 1 },
+    { borderBottomColor: 'border', scrollMarginTop: 'scrollMargin' },
+  ),
   questionError: role({ borderLeftWidth: 3, marginLeft: -16, paddingLeft: 13 }, { borderLeftColor: 'dangerBorder' }),
   questionHighlight: role({}, { backgroundColor: 'brandSoft' }),
   note: role(

@@ -37,7 +37,9 @@ export function useProblems(inputs: ProblemInputs) {
   }, [instrument, validation, draftIssues, serverProblems, sent, data, locale, messages]);
 
   const count = rows.length;
-  useEffect(() => onProblemsChange?.(count), [count, onProblemsChange]);
+  useEffect(() => {
+    onProblemsChange?.(count);
+  }, [count, onProblemsChange]);
 
   return {
     rows,

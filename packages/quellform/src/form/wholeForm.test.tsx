@@ -46,10 +46,9 @@ test('ages are filled in from the dates, questioned where they disagree, and cor
 test('the narrative tells its language until the interviewer does', async () => {
   const { session, goToSection } = await drawForm(whoVa2022Instrument, { initialData: { Id10013: 'yes' } });
   await goToSection('narrat');
-  expect([session.data.narr_language, text('narrative-voice-tip')]).toEqual([
-    'english',
-    expect.stringContaining('Tip'),
-  ]);
+  expect(session.data.narr_language).toBe('english');
+  // The questionnaire's own hint and the form give the same advice.
+  expect(card('Id10476')?.textContent?.match(/tap the microphone/g)).toHaveLength(1);
   type('Id10476', 'उसे बुखार था');
   expect(session.data.narr_language).toBe('hindi');
   await press('question-narr_language-choice-marathi');

@@ -1,0 +1,161 @@
+import type { JpegEncoder } from '../engine/attachments';
+import {
+  cleanupOrphanedWebAttachments,
+  createIndexedDbWebAttachmentStore,
+  type WebAttachmentStore,
+} from './attachmentStore';
+import { processWebImageAttachment, storeWebPdfAttachment } from './attachments';
+import { startWebAudioRecording } from './recording';
+
+function memoryStore() {
+  const blobs = new Map<string, Blob>();
+  const store: WebAttachmentStore = {
+    save: async (id, blob) => void blobs.set(id, blob),
+    load: async (id) => blobs.get(id),
+    remove: async (id) => void blobs.delete(id),
+    listIds: async () => [...blobs.keys()],
+  };
+  return { blobs, store };
+}
+const fullStore = { ...memoryStore().store, save: () => Promise.reject(new Error('disk full')) };
+const codeOf = (work: Promise<unknown>) =>
+  work.then(
+    () => 'stored',
+    (error) => error.code ?? error.message,
+  );
+
+const png = (width: number, height: number) => {
+  const bytes = new Uint8Array(64);
+  bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 13, 0x49, 0x48, 0x44, 0x52]);
+  new DataView(bytes.buffer).setUint32(16, width);
+  new DataView(bytes.buffer).setUint32(20, height);
+  return bytes;
+};
+/** Answers a JPEG of the size that it is asked for. */
+const transcoder: JpegEncoder = {
+  async encodeJpeg(_, { width, height }) {
+    return new Uint8Array([
+      0xff,
+      0xd8,
+      0xff,
+      0xc0,
+      0,
+      17,
+      8,
+      height >> 8,
+      height,
+      width >> 8,
+      width,
+      3,
+      ...Array(20).fill(0),
+    ]);
+  },
+};
+
+test('an image is stored as a JPEG under its id', async () => {
+  const { blobs, store } = memoryStore();
+  const photo = new File([png(4000, 3000)], 'photo.png');
+  const value = await processWebImageAttachment(photo, { store, transcoder, createId: () => 'id' });
+  expect(value).toMatchObject({ uri: 'vir-ur-attachment:id', width: 2048, height: 1536, originalName: 'photo.png' });
+  expect([blobs.get('id')?.type, blobs.get('id')?.size]).toEqual(['image/jpeg', value.size]);
+  expect(await codeOf(processWebImageAttachment(photo, { store: fullStore, transcoder }))).toBe(
+    'attachment-storage-failed',
+  );
+  expect(await codeOf(processWebImageAttachment(new File(['GIF89a'], 'a.png'), { store, transcoder }))).toBe(
+    'image-type-not-allowed',
+  );
+});
+
+test.each<[name: string, type: string, content: BlobPart, outcome: string]>([
+  ['A.PDF', '', '%PDF-1.7', 'stored'],
+  ['scan', 'application/pdf', '%PDF-1.7', 'stored'],
+  ['scan', '', '%PDF-1.7', 'pdf-type-not-allowed'],
+  ['a.pdf', 'application/pdf', 'PK', 'pdf-type-not-allowed'],
+  ['a.pdf', '', new Uint8Array(5 * 1024 * 1024 + 1), 'pdf-input-too-large'],
+])('a document %s of type "%s" is %s', async (name, type, content, outcome) => {
+  const file = new File([content], name, { type });
+  expect(await codeOf(storeWebPdfAttachment(file, { store: memoryStore().store }))).toBe(outcome);
+});
+
+test('only what no answer refers to is cleaned up', async () => {
+  const { blobs, store } = memoryStore();
+  for (const id of ['photo', 'text', 'lost']) blobs.set(id, new Blob());
+  const draft: Record<string, unknown> = { photos: [{ id: 'photo', uri: 'vir-ur-attachment:photo' }], id: 'lost' };
+  draft.self = draft;
+  expect(await cleanupOrphanedWebAttachments([draft, 'vir-ur-attachment:text'], store)).toBe(1);
+  expect([...blobs.keys()]).toEqual(['photo', 'text']);
+});
+
+test('without a database every use fails, and says why', async () => {
+  const store = createIndexedDbWebAttachmentStore(null as never);
+  expect(await codeOf(store.load('id'))).toBe('IndexedDB is unavailable');
+});
+
+class FakeRecorder extends EventTarget {
+  static current: FakeRecorder;
+  static isTypeSupported = (type: string) => type === 'audio/mp4';
+  state = 'inactive';
+  mimeType = '';
+  constructor() {
+    super();
+    FakeRecorder.current = this;
+  }
+  start() {
+    this.state = 'recording';
+  }
+  deliver(content: string) {
+    this.dispatchEvent(Object.assign(new Event('dataavailable'), { data: new Blob([content]) }));
+  }
+  stop() {
+    this.state = 'inactive';
+    this.dispatchEvent(new Event('stop'));
+  }
+}
+
+async function record(policy = { maxDurationMs: 60_000, maxBytes: 10 }) {
+  vi.useFakeTimers();
+  const { blobs, store } = memoryStore();
+  const stopTrack = vi.fn();
+  const session = await startWebAudioRecording({
+    store,
+    policy,
+    mediaDevices: { getUserMedia: async () => ({ getTracks: () => [{ stop: stopTrack }] }) as never },
+    MediaRecorderClass: FakeRecorder as never,
+  });
+  return { session, recorder: FakeRecorder.current, blobs, stopTrack };
+}
+
+test('a recording that reaches its time limit is kept, and handed over when asked for', async () => {
+  const { session, recorder, blobs, stopTrack } = await record();
+  recorder.deliver('voice');
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect([recorder.state, stopTrack.mock.calls.length, blobs.size]).toEqual(['inactive', 1, 1]);
+  const value = await session.stop();
+  expect(value).toMatchObject({
+    mimeType: 'audio/mp4',
+    size: 5,
+    durationMs: 60_000,
+    name: expect.stringMatching(/\.m4a$/),
+  });
+  await session.cancel();
+  expect(await session.stop()).toBe(value);
+});
+
+test.each<[string, (recorder: FakeRecorder, cancel: () => void) => void, string]>([
+  ['too large', (recorder) => recorder.deliver('eleven bytes'), 'exceeded the configured size limit'],
+  ['silent', () => {}, 'No audio was recorded'],
+  ['cancelled', (_, cancel) => cancel(), 'was cancelled'],
+  [
+    'broken',
+    (recorder) => {
+      recorder.deliver('voice');
+      recorder.dispatchEvent(new Event('error'));
+    },
+    'could not complete',
+  ],
+])('a recording that is %s leaves nothing behind', async (_, happen, message) => {
+  const { session, recorder, blobs, stopTrack } = await record();
+  happen(recorder, () => void session.cancel());
+  expect(await codeOf(session.stop() as Promise<unknown>)).toContain(message);
+  expect([blobs.size, stopTrack.mock.calls.length]).toEqual([0, 1]);
+});
