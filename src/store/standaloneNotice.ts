@@ -15,7 +15,7 @@ export interface ConsentNoticeBundle {
 }
 
 const text = {
-  en: `[PROJECT NAME] asks for your consent to an interview about a death
+  en: `[PROJECT NAME]: your consent to an interview about a death
 
 We are sorry for your loss. This visit is made for [ORGANISATION]. When somebody dies at home, often nobody knows the cause. We ask the family about the illness and the last weeks of life, so that doctors can find the most likely cause. When it is known what people die of, health services can prevent other deaths.
 
