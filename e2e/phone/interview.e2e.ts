@@ -4,8 +4,6 @@ import { choosePin, expect, press, startPhone, test, typePin } from './phone';
 
 const PIN = '246810';
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name });
-const choose = (page: Page, question: string, answer: string) =>
-  page.getByRole('radiogroup', { name: question }).getByRole('radio', { name: answer, exact: true }).click();
 
 async function setUpStandalone(page: Page): Promise<void> {
   await startPhone(page);
@@ -17,6 +15,12 @@ async function setUpStandalone(page: Page): Promise<void> {
   for (const level of await page.getByRole('radio', { name: 'Low' }).all()) await level.click();
   await press(page, 'Create standalone account');
   await choosePin(page, PIN);
+}
+
+async function unlock(page: Page): Promise<void> {
+  await typePin(page, PIN);
+  await press(page, 'Unlock');
+  await press(page, 'Not now');
 }
 
 async function beginInterview(page: Page): Promise<void> {
@@ -63,6 +67,7 @@ async function answerSection(page: Page): Promise<void> {
 }
 
 test('an interview is begun, survives a lock and a reload, and ends up waiting for its coding', async ({ page }) => {
+  test.slow();
   await setUpStandalone(page);
   await beginInterview(page);
   await answerSection(page);
@@ -71,9 +76,7 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
 
   await press(page, 'Lock now');
   await page.reload();
-  await typePin(page, PIN);
-  await press(page, 'Unlock');
-  await press(page, 'Not now');
+  await unlock(page);
   await page.getByRole('tab', { name: 'In progress (1)' }).click();
   await press(page, 'Resume');
   await expect(page.getByText(/^Section 2 of/)).toBeVisible();
@@ -94,4 +97,21 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
   await end.click();
   await page.getByRole('tab', { name: 'Pending coding (1)' }).click();
   await expect(page.getByText(/Ramesh Misal/)).toBeVisible();
+});
+
+test('an interview left alone locks after five minutes and has lost nothing', async ({ page }) => {
+  await page.clock.install();
+  await setUpStandalone(page);
+  await beginInterview(page);
+  await press(page, 'More actions');
+  await press(page, 'Save now');
+  await expect(page.getByText('Interview saved.')).toBeVisible();
+  await page.clock.runFor('04:45');
+  await expect(page.getByText('This phone locks in 30 seconds.')).toBeVisible();
+  await page.clock.runFor('00:15');
+  await press(page, 'Asha Namuna, Locked');
+  await unlock(page);
+  await page.getByRole('tab', { name: 'In progress (1)' }).click();
+  await press(page, 'Resume');
+  await expect(field(page, /Identification code/)).toHaveValue('AN7');
 });

@@ -5,6 +5,7 @@ import { createDraftStore, type DraftStore } from '../store/drafts';
 import { RECALL_META_KEY, recallChanged, recallFromData } from '../store/interviewerRecall';
 import { setMeta } from '../store/meta';
 import { CONSENT_QUESTION } from '../store/sendErrors';
+import { recordDraftMilestones } from '../store/workflowTimeline';
 import { coalesceLatest } from './coalesceLatest';
 import { draftConfigKey } from './draftConfig';
 import type { LoadedInterview } from './loadedInterview';
@@ -39,6 +40,7 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
     translationVersion: config.translationVersion,
     definitionPin: interview.draftPin ?? definition.pin,
   });
+  const sections = definition.instrument.sections.map(({ name }) => name);
   // What is calculated changes with the clock and is no reason to write.
   const calculated = new Set(
     definition.instrument.questions
@@ -66,6 +68,8 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
       recall = given;
     }
     await store.save(draft);
+    // In turn with the saves: a milestone changes the stored text that the next save is compared with.
+    await recordDraftMilestones(db, draftId, sections).catch(() => {});
   });
 
   return {

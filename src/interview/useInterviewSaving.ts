@@ -11,7 +11,6 @@ import { describeError, recordError } from '../server/errorLog';
 import { useToast } from '../shell/toasts';
 import { deleteUnsentDraft } from '../store/draftLifecycle';
 import { isNeverSentDraft } from '../store/draftLists';
-import { recordDraftMilestones } from '../store/workflowTimeline';
 import type { SaveState } from './FormTopBar';
 import { goBack } from './goBack';
 import { createInterviewStore } from './interviewStore';
@@ -53,7 +52,7 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
     };
   }, [lockVersion]);
 
-  const { db, definition } = interview;
+  const { db } = interview;
   const store = useMemo(
     () =>
       createInterviewStore(interview, draftId, {
@@ -87,8 +86,6 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
   const onDraftSaved = useStableCallback(() => {
     noteSave();
     checkNeverSent();
-    const sections = definition.instrument.sections.map(({ name }) => name);
-    recordDraftMilestones(db, draftId, sections).catch(() => {});
   });
   useEffect(checkNeverSent, [checkNeverSent]);
 
