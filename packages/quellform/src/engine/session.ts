@@ -72,7 +72,8 @@ export type SessionListener = (snapshot: SessionSnapshot) => void;
 const MAX_CONTROLLING_QUESTIONS = 6;
 
 const isShown = ({ control }: QuestionRecord) => control !== 'calculated' && control !== 'system';
-const isAnswerable = (question: QuestionRecord) => isShown(question) && question.control !== 'note';
+/** Whether the respondent can answer it, as far as its kind goes. */
+export const isAnswerable = (question: QuestionRecord) => isShown(question) && question.control !== 'note';
 
 const readOnlyCopies = new WeakMap<QuestionRecord, QuestionRecord>();
 

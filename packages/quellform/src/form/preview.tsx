@@ -3,12 +3,12 @@ import { useEffect, useRef, useState } from 'react';
 import { formatDdMmmYyyy } from '../controls/dateText';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty, relevanceTest } from '../engine/rules';
+import { isAnswerable } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, AnswerValue, InstrumentDefinition, QuestionRecord } from '../engine/types';
 import { useElements } from './elements';
 import { fillAnswerReferences, splitCode } from './questionTexts';
 import { plainText } from './richText';
-import { isAnswerable } from './sections';
 import { controlStyles, formStyles as styles } from './styles';
 import { domElement } from './themeBridge';
 

@@ -2,6 +2,7 @@
 import { memo, useCallback, useEffect, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty } from '../engine/rules';
+import { isAnswerable } from '../engine/session';
 import type { AnswerMap, AnswerValue, QuestionControl, QuestionRecord, ValidationIssue } from '../engine/types';
 import type { PlatformServices } from '../platformServices';
 import type { Assist, AssistAction } from './assistRules';
@@ -9,7 +10,6 @@ import { AssistRows, NarrativeTip } from './assists';
 import { useElements } from './elements';
 import { type CardTexts, cardTexts, inlineIssueMessage, textsNameAnswers } from './questionTexts';
 import { plainText } from './richText';
-import { isAnswerable } from './sections';
 import { type formStyles, formStyles as styles } from './styles';
 
 export interface QuestionRowProps {

@@ -2,7 +2,7 @@
 import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty, relevanceTest, validateAnswer } from '../engine/rules';
-import { issueSection } from '../engine/session';
+import { isAnswerable, issueSection } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, InstrumentDefinition, QuestionRecord, SectionRecord, ValidationIssue } from '../engine/types';
 import { plainText } from './richText';
@@ -20,9 +20,6 @@ export interface SectionItem {
   /** The unlisted group that begins with this section. */
   groupLabel?: string | undefined;
 }
-
-export const isAnswerable = ({ control }: QuestionRecord): boolean =>
-  control !== 'calculated' && control !== 'note' && control !== 'system';
 
 interface Progress {
   instrument: InstrumentDefinition;

@@ -67,7 +67,8 @@ export const formStyles = {
     { borderBottomColor: 'border', scrollMarginTop: 'scrollMargin' },
   ),
   questionError: role({ borderLeftWidth: 3, marginLeft: -16, paddingLeft: 13 }, { borderLeftColor: 'dangerBorder' }),
-  questionHighlight: role({}, { backgroundColor: 'brandSoft' }),
+  /** As wide as the card, without moving what stands in it. */
+  questionHighlight: role({ marginHorizontal: -16, paddingHorizontal: 16 }, { backgroundColor: 'brandSoft' }),
   note: role(
     { borderLeftWidth: 3, marginHorizontal: -16, paddingLeft: 13, paddingRight: 16 },
     { backgroundColor: 'brandSoft', borderLeftColor: 'brand' },
