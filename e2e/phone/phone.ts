@@ -2,11 +2,12 @@
 // side, and each may change what the server knows.
 import { spawn } from 'node:child_process';
 import { test as base, expect, type Page } from '@playwright/test';
+import type { Misbehaviour } from '../../practice-server/misbehave';
 
 const send = (url: string, method: string, body: object): Promise<Response> =>
   fetch(url, { method, headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) });
 
-function startServer(): Promise<{ origin: string; stop: () => void }> {
+export function startServer(): Promise<{ origin: string; stop: () => void }> {
   const server = spawn(process.execPath, ['--import', 'tsx', 'practice-server/main.ts'], {
     env: { ...process.env, PORT: '0', DEATHS: '3' },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -25,8 +26,23 @@ export interface Practice {
   /** Changes a record of the server, such as a user. */
   change(table: string, id: string, change: object): Promise<void>;
   /** What happens to the next requests to a path; see the server's own page for it. */
-  misbehave(rule: { path: string; status?: number; code?: string; drop?: 'before' | 'after' }): Promise<void>;
+  misbehave(rule: Misbehaviour): Promise<void>;
+  /** As it was at its start, with few deaths. */
+  reset(): Promise<void>;
 }
+
+export const practiceAt = (origin: string): Practice => ({
+  records: async (table) => (await (await fetch(`${origin}/practice/state/${table}`)).json()).records,
+  async change(table, id, change) {
+    await send(`${origin}/practice/state/${table}/${id}`, 'PATCH', change);
+  },
+  async misbehave(rule) {
+    await send(`${origin}/practice/misbehaviour`, 'POST', rule);
+  },
+  async reset() {
+    await send(`${origin}/practice/reset`, 'POST', { deaths: 3 });
+  },
+});
 
 export const test = base.extend<{ practice: Practice }, { serverOrigin: string }>({
   serverOrigin: [
@@ -39,19 +55,10 @@ export const test = base.extend<{ practice: Practice }, { serverOrigin: string }
     { scope: 'worker' },
   ],
   baseURL: async ({ serverOrigin }, use) => {
-    await send(`${serverOrigin}/practice/reset`, 'POST', { deaths: 3 });
+    await practiceAt(serverOrigin).reset();
     await use(serverOrigin);
   },
-  practice: ({ serverOrigin }, use) =>
-    use({
-      records: async (table) => (await (await fetch(`${serverOrigin}/practice/state/${table}`)).json()).records,
-      async change(table, id, change) {
-        await send(`${serverOrigin}/practice/state/${table}/${id}`, 'PATCH', change);
-      },
-      async misbehave(rule) {
-        await send(`${serverOrigin}/practice/misbehaviour`, 'POST', rule);
-      },
-    }),
+  practice: ({ serverOrigin }, use) => use(practiceAt(serverOrigin)),
 });
 
 export { expect };

@@ -1,0 +1,296 @@
+// Leads through every main screen and state of the phone, in either language: `npm run pictures` photographs each stop,
+// the accessibility journeys examine it. Every chapter starts with a phone fresh from the box.
+import type { Locator, Page } from '@playwright/test';
+import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../../packages/quellform/src/engine/messages';
+import { PRACTICE, signInQr } from '../../practice-server/accounts';
+import { translate } from '../../src/language/i18n';
+import type { PhoneSettings } from '../../src/platform/preview/phone';
+import type { Practice } from './phone';
+
+export interface Visit {
+  page: Page;
+  practice: Practice;
+  locale: 'en' | 'hi';
+  /** Called with the name of each stop, once its screen stands there. */
+  see(name: string): Promise<void>;
+}
+
+const PIN = '246810';
+
+/** What a user does, said with the keys of the texts on the screen. */
+function userOf({ page, locale }: Visit) {
+  const text = (key: string, params = {}) => translate(locale, key, params);
+  const starting = (key: string) => new RegExp(`^${text(key).replace(/[()[\]{}.*+?^$|\\]/g, '\\$&')}`, 'u');
+  const button = (key: string, within: Page | Locator = page) =>
+    within.getByRole('button', { name: starting(key) }).first();
+  const field = (key: string) => page.getByRole('textbox', { name: text(key), exact: true });
+  const heading = (key: string) =>
+    page
+      .getByRole('heading', { name: starting(key) })
+      .first()
+      .waitFor();
+  const press = (key: string, within?: Page | Locator) => button(key, within).click();
+  const set = (change: Partial<PhoneSettings>) => page.evaluate((wanted) => window.phone.set(wanted), change);
+
+  const back = () => page.evaluate(() => window.phone.back());
+
+  async function typePin(key = 'pin', pin = PIN): Promise<void> {
+    await page.getByRole('textbox', { name: `${text(key)} 1 / 6`, exact: true }).focus();
+    await page.keyboard.type(pin);
+  }
+  return {
+    text,
+    button,
+    field,
+    heading,
+    press,
+    typePin,
+    set,
+    back,
+    /** Takes the layer over the screen away and waits until it has gone. */
+    async closeLayer(): Promise<void> {
+      await back();
+      await page.locator('[aria-modal="true"]').waitFor({ state: 'detached' });
+    },
+    restart: () => page.evaluate(() => window.phone.restart()),
+    /** The last layer over the screen: a sheet or a question. */
+    layer: page.getByRole('dialog').or(page.getByRole('alertdialog')).last(),
+    tab: (key: string) =>
+      page
+        .getByRole('tablist')
+        .last()
+        .getByRole('tab', { name: starting(key) })
+        .click(),
+    /** In the questionnaire's own words. */
+    form: resolveUiMessages(locale, WHO_VA_BUILT_IN_UI_TRANSLATIONS),
+
+    async start(): Promise<void> {
+      await page.goto('/phone/app/');
+      await press('telemetryPromptOff');
+      await page.getByRole('radio', { name: locale === 'hi' ? 'हिन्दी' : 'English' }).click();
+      await button('welcomeScanTitle').waitFor();
+    },
+    async signIn({ email }: { email: string }): Promise<void> {
+      await press('welcomeManualTitle');
+      await field('email').fill(email);
+      await field('password').fill(PRACTICE.password);
+      await press('enrolManualSubmit');
+    },
+    async choosePin(): Promise<void> {
+      await typePin();
+      await typePin('pinConfirm');
+      await press('pinSave');
+      await press('biometricSkip');
+    },
+    async unlock(name: string): Promise<void> {
+      await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
+      await typePin();
+      await press('unlock');
+    },
+  };
+}
+
+/** The first start and the ways into an account. */
+async function entry(visit: Visit): Promise<void> {
+  const { page, see } = visit;
+  const { press, field, heading, button, start, closeLayer, restart, set, text } = userOf(visit);
+  await page.goto('/phone/app/');
+  await button('telemetryPromptOff').waitFor();
+  await see('first-start');
+  await start();
+  await see('ways-in');
+  await press('formHelp');
+  await heading('faqTitle');
+  await see('help');
+  await page.getByRole('button', { name: text('faq_sent_q') }).click();
+  await see('help-answer');
+  await closeLayer();
+  await set({ variant: 'normal' });
+  await restart();
+
+  await press('welcomeScanTitle');
+  await button('enrolAllowCamera').waitFor();
+  await see('scan');
+  await press('enrolAllowCamera');
+  await page.getByRole('button', { name: 'While using the app' }).click();
+  await page.getByLabel('Camera').waitFor();
+  await page.evaluate((code) => window.phone.scan(code), signInQr());
+  await button('enrolConfirm').waitFor();
+  await see('scanned-code');
+  await restart();
+
+  await press('welcomeManualTitle');
+  await see('password');
+  await field('email').fill(PRACTICE.interviewer.email);
+  await field('password').fill('wrong');
+  await press('enrolManualSubmit');
+  await page.getByRole('alert').first().waitFor();
+  await see('password-wrong');
+  await restart();
+
+  await press('redeemCode');
+  await field('signInCodeLabel').waitFor();
+  await see('sign-in-code');
+  await restart();
+
+  await press('demoTryTitle');
+  await button('demoCreateAccount').waitFor();
+  await see('demo');
+  await press('demoCreateAccount');
+  await field('demoUsername').waitFor();
+  await see('demo-account');
+}
+
+/** Without a server: the profile, an interview from its consent to its end, and the lock. */
+async function standalone(visit: Visit): Promise<void> {
+  const { page, see } = visit;
+  const user = userOf(visit);
+  const { press, field, button, heading, typePin, layer, text, form } = user;
+  await user.start();
+  await press('welcomeStandaloneTitle');
+  await field('offlineProfileName').waitFor();
+  await see('standalone-setup');
+  await field('offlineProfileName').fill(PRACTICE.interviewer.name);
+  await field('offlineProfileCountry').fill('India');
+  await field('offlineProfileAge').fill('34');
+  await page.getByRole('radio', { name: text('offlineProfileFemale') }).click();
+  await page
+    .getByRole('radio', { name: text('offlineProfileLevelLow') })
+    .first()
+    .click();
+  await page
+    .getByRole('radio', { name: text('offlineProfileLevelHigh') })
+    .last()
+    .click();
+  await press('standaloneCreate');
+  await heading('pinSetupTitle');
+  await see('pin-setup');
+  await typePin();
+  await typePin('pinConfirm');
+  await press('pinSave');
+  await button('biometricSkip').waitFor();
+  await see('unlock-offer');
+  await press('biometricSkip');
+  await button('standaloneNewInterview').waitFor();
+  await see('standalone-home');
+
+  await press('standaloneNewInterview');
+  await heading('consentHeading');
+  await see('consent');
+  await press('consentSelectAll');
+  await button('consentAgree').scrollIntoViewIfNeeded();
+  await see('consent-decision');
+  await press('consentAgree');
+
+  const next = page.getByRole('button', { name: form.next, exact: true });
+  await next.waitFor();
+  await see('form-start');
+  await next.click();
+  await page.getByText(form.requiredShort).first().waitFor();
+  await see('form-required');
+  const sections = page.getByTestId('section-drawer-toggle');
+  await sections.click();
+  await see('form-sections');
+  const goTo = async (question: string) => {
+    if (!(await page.getByTestId('section-drawer').isVisible())) await sections.click();
+    const count = await page.getByTestId('section-slider-item').count();
+    for (let index = 0; index < count; index++) {
+      await page.getByTestId('section-slider-item').nth(index).click();
+      if (await page.getByTestId(`question-card-${question}`).isVisible()) return;
+      await sections.click();
+    }
+    throw new Error(`No section asks ${question}`);
+  };
+  const answer = (question: string, index: number) =>
+    page.getByTestId(`question-card-${question}`).getByRole('radio').nth(index).click();
+
+  await goTo('Id10007');
+  await see('form-respondent');
+  await goTo('Id10019');
+  await answer('Id10019', 0);
+  await answer('Id10020', 0);
+  await page.getByTestId('question-card-Id10021').scrollIntoViewIfNeeded();
+  await see('form-dates');
+  await goTo('Id10476');
+  await see('form-narrative');
+  await goTo('Id10462');
+  await answer('Id10462', 0);
+  await see('form-certificate');
+
+  await press('moreActions');
+  await see('form-menu');
+  await press('questionnaireLanguage', layer);
+  await see('form-language');
+  await user.closeLayer();
+  await press('moreActions');
+  await press('formPreviewAnswers', layer);
+  await page.getByText(form.previewIntro).waitFor();
+  await see('form-preview');
+  await page.getByRole('button', { name: form.backToForm }).click();
+  await press('moreActions');
+  await press('finishIncomplete', layer);
+  await see('form-finish-incomplete');
+  await user.closeLayer();
+  await press('moreActions');
+  await press('deleteDraft', layer);
+  await see('form-delete-question');
+  await user.closeLayer();
+
+  await user.back();
+  await button('standaloneNewInterview').waitFor();
+  await see('standalone-home-with-interview');
+  await press('lockNow');
+  const profile = page.getByRole('button', { name: new RegExp(`^${PRACTICE.interviewer.name}`) });
+  await profile.waitFor();
+  await see('profiles');
+  await profile.click();
+  await typePin('pin', '000000');
+  await press('unlock');
+  await page.getByRole('alert').first().waitFor();
+  await see('unlock-wrong-pin');
+}
+
+/** An interviewer of a project: the lists, a registration, and what the frame around them says. */
+async function worklist(visit: Visit): Promise<void> {
+  const { page, see, practice } = visit;
+  const user = userOf(visit);
+  const { press, button, text, layer, tab, back, closeLayer } = user;
+  await user.start();
+  await user.signIn(PRACTICE.interviewer);
+  await user.choosePin();
+  await button('registerDeath').waitFor();
+  await see('home');
+  await tab('tabInterviews');
+  await page.getByTestId('interviews-list').waitFor();
+  await see('interviews');
+  await tab('home');
+  await press('myRegisteredDeaths');
+  await button('editRegistration').waitFor();
+  await see('registered-deaths');
+  await back();
+  await tab('tabRegister');
+  await see('register');
+  await back();
+
+  await press('accountMenu');
+  await see('account');
+  await press('signOut', layer);
+  await see('sign-out-question');
+  await page.getByRole('alertdialog').getByRole('button').first().click();
+  await tab('tabSync');
+  await see('sync');
+  await press('refresh', layer);
+  await closeLayer();
+  await see('toast');
+
+  await user.set({ network: 'offline' });
+  await page.getByText(text('offlineNotice')).first().waitFor();
+  await see('offline');
+  await user.set({ network: 'online' });
+  await practice.misbehave({ path: '/api/v1/*', status: 503, times: 50 });
+  await tab('tabSync');
+  await press('refresh', layer);
+  await see('server-error');
+}
+
+export const chapters = { entry, standalone, worklist };
