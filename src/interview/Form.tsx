@@ -1,6 +1,6 @@
 /** The interview screen: loads one interview, asks for consent, and holds the questionnaire from first answer to last. */
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useEffect, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { errorText } from '../kit/errorText';
@@ -35,6 +35,10 @@ export function Form() {
   const account = useStableAccount(accounts.find(({ user_id }) => user_id === params.userId));
   const draftId = UUID.test(params.draftId ?? '') ? params.draftId : undefined;
   useEffect(holdRefresh, [holdRefresh]);
+  const currentLockVersion = useRef(lockVersion);
+  useEffect(() => {
+    currentLockVersion.current = lockVersion;
+  }, [lockVersion]);
   const { loading, locale, setLocale, isTraining, refresh } = useInterviewLoading(account, draftId, params);
 
   if (loading.kind === 'loaded' && loading.interview.accessVersion !== lockVersion) return <Waiting />;
@@ -49,7 +53,12 @@ export function Form() {
   if (loading.kind === 'loading') return <Waiting />;
   const { interview, load } = loading;
   if (interview.readOnlyData) return <ReadOnlyView interview={interview} onCancel={leave} />;
-  return <Interview key={load} {...{ account, draftId, loaded: interview, locale, setLocale, isTraining }} />;
+  return (
+    <Interview
+      key={load}
+      {...{ account, draftId, loaded: interview, locale, setLocale, isTraining, currentLockVersion }}
+    />
+  );
 }
 
 interface InterviewProps {
@@ -59,23 +68,25 @@ interface InterviewProps {
   locale: string;
   setLocale: (locale: string) => void;
   isTraining: boolean;
+  /** A form from before a lock must not write after it. */
+  currentLockVersion: RefObject<number>;
 }
 
 /** One loaded interview; every new load begins with a new one. */
-function Interview({ account, draftId, loaded, locale, setLocale, isTraining }: InterviewProps) {
+function Interview({ account, draftId, loaded, locale, setLocale, isTraining, currentLockVersion }: InterviewProps) {
   const { user_id: userId } = account;
   const [interview, setInterview] = useState(loaded);
   const [note, setNote] = useState<SendErrorNote>();
   const [isNoteRead, setNoteRead] = useState(false);
   const display = useDisplayInstrument(userId, interview, locale);
-  const saving = useInterviewSaving(account, interview, draftId);
+  const saving = useInterviewSaving(account, interview, draftId, currentLockVersion);
   const consent = useInterviewConsent({ userId, draftId, interview, setInterview, saving, setNote });
   const router = useRouter();
   const leave = () => goBack(router, account);
 
   async function switchLocale(next: string): Promise<void> {
     try {
-      await saving.flushDraft();
+      await saving.finishForm();
     } catch (error) {
       saving.report(error);
       return;

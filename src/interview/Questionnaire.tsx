@@ -87,7 +87,7 @@ export function Questionnaire({
     if (isCompleting.current) return;
     isCompleting.current = true;
     try {
-      const outcome = await completeInterview(interview, draftId, result, saving.flushDraft);
+      const outcome = await completeInterview(interview, draftId, result, saving.finishForm);
       if (outcome.kind === 'completed') {
         saving.close();
         saving.exit();

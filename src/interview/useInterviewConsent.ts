@@ -105,14 +105,14 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
   /** From the questionnaire: nothing typed may be left behind in a form that is about to go. */
   const changeConsent = () =>
     step(async () => {
-      await saving.flushDraft();
+      await saving.finishForm();
       respondent.setChangingConsent(true);
     });
 
   async function confirmNo(): Promise<void> {
     saving.isNoPending.current = false;
     try {
-      await saving.flushDraft();
+      await saving.finishForm();
       respondent.setWhoRefused(true);
     } catch (error) {
       // The store still holds every answer: the question stays open until they are removed or the "no" is taken back.

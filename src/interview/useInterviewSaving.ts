@@ -1,6 +1,11 @@
-import type { DraftController, RestoreStatus, UniversalWhoVaSession } from '@corvelle/quellform/native';
+import {
+  type DraftController,
+  finishRecordings,
+  type RestoreStatus,
+  type UniversalWhoVaSession,
+} from '@corvelle/quellform/native';
 import { useRouter } from 'expo-router';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import type { SaveReason } from '../app-state/appStore';
 import { errorText } from '../kit/errorText';
@@ -26,8 +31,13 @@ export type SavingDialog = 'leave' | 'delete' | undefined;
 const FINAL_FAILURES = ['project_access_revoked', 'interview_access_changed'];
 
 /** Keeps the interview's draft saved, on every way out of the screen too. */
-export function useInterviewSaving(account: AccountRecord, interview: LoadedInterview, draftId: string) {
-  const { activity, lockVersion, onBeforeLock } = useAppState();
+export function useInterviewSaving(
+  account: AccountRecord,
+  interview: LoadedInterview,
+  draftId: string,
+  lockVersion: RefObject<number>,
+) {
+  const { activity, onBeforeLock } = useAppState();
   const router = useRouter();
   const { show } = useToast();
   const guard = useLeaveGuard();
@@ -43,26 +53,17 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
   const lastSave = useRef<{ count: number; failure?: Error | undefined }>({ count: 0 });
   const isClosed = useRef(false);
   const isNoPending = useRef(false);
-  /** None once the screen has let go of this interview: its form must not write any more. */
-  const latestLockVersion = useRef<number>(lockVersion);
-  useEffect(() => {
-    latestLockVersion.current = lockVersion;
-    return () => {
-      latestLockVersion.current = Number.NaN;
-    };
-  }, [lockVersion]);
-
   const { db } = interview;
   const store = useMemo(
     () =>
       createInterviewStore(interview, draftId, {
         isClosed: () => isClosed.current,
         isNoPending: () => isNoPending.current,
-        lockVersion: () => latestLockVersion.current,
+        lockVersion: () => lockVersion.current,
         activity,
         isRecording: recordings.isRecording,
       }),
-    [interview, draftId, activity, recordings],
+    [interview, draftId, activity, recordings, lockVersion],
   );
 
   const report = (error: unknown) => show({ kind: 'error', text: errorText(error) });
@@ -89,13 +90,20 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
   });
   useEffect(checkNeverSent, [checkNeverSent]);
 
-  /** The form reports a failed write instead of failing. */
+  /** Fails when the answers are not in the store afterwards: the form itself only reports a failed write. */
   async function flushDraft(): Promise<void> {
     await controller.current?.saveDraft();
     if (lastSave.current.failure) throw new Error('draft_save_failed');
   }
 
+  /** The same for a form that is about to go, with what is still being recorded. */
+  async function finishForm(): Promise<void> {
+    await finishRecordings();
+    await flushDraft();
+  }
+
   const saveBeforeLock = useStableCallback(async (reason: SaveReason) => {
+    if (reason === 'lock') await finishRecordings();
     const { count } = lastSave.current;
     await controller.current?.saveDraft();
     const { count: now, failure } = lastSave.current;
@@ -103,6 +111,8 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
     if (reason === 'lock' && isLost && controller.current && isRestored.current) throw failure;
   });
   useEffect(() => onBeforeLock(saveBeforeLock), [onBeforeLock, saveBeforeLock]);
+  // Whatever takes the screen away without asking: the form is still there at this moment.
+  useLayoutEffect(() => () => void controller.current?.saveDraft(), []);
   useEffect(
     () =>
       onLifecycle((state) => {
@@ -121,7 +131,7 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
     if (isLeaving.current) return;
     isLeaving.current = true;
     try {
-      await flushDraft();
+      await finishForm();
       exit();
     } catch (error) {
       setSaveState('unsaved');
@@ -190,7 +200,7 @@ export function useInterviewSaving(account: AccountRecord, interview: LoadedInte
     dialog,
     setDialog,
     report,
-    flushDraft,
+    finishForm,
     saveNow,
     leave,
     exit,

@@ -1,8 +1,8 @@
 import { usePreventRemove } from 'expo-router';
 import { type RefObject, useCallback, useRef, useState } from 'react';
 
-/** What the back key, the back gesture and a call of "back" ask for. */
-const BACKWARDS = ['GO_BACK', 'POP'];
+/** What the back key, the back gesture and a call of "back" ask for; the last is a browser that goes through its history. */
+const BACKWARDS = ['GO_BACK', 'POP', 'RESET'];
 
 export interface LeaveGuard {
   /** Called in the place of a step back; `proceed` takes it after all. */
