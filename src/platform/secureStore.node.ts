@@ -5,6 +5,7 @@ import type { SecureItemOptions } from './types';
 export type { SecureItemOptions } from './types';
 
 const items = new Map<string, { value: string; biometric: boolean }>();
+const nameOf = (key: string, { group }: SecureItemOptions) => (group === undefined ? key : `${group}/${key}`);
 
 /** Everything that is stored, for tests that look at what is kept. */
 export const secureItems = () => Object.fromEntries([...items].map(([key, { value }]) => [key, value]));
@@ -14,8 +15,8 @@ export const resetSecureStore = () => items.clear();
 /** For tests of a secure store that fails: what is thrown here. */
 export const secureStoreFault: { beforeDelete?: ((key: string) => void) | undefined } = {};
 
-export async function getSecureItem(key: string, _options: SecureItemOptions = {}): Promise<string | null> {
-  const item = items.get(key);
+export async function getSecureItem(key: string, options: SecureItemOptions = {}): Promise<string | null> {
+  const item = items.get(nameOf(key, options));
   if (!item) return null;
   if (item.biometric && !(await answerBiometricPrompt())) throw new Error('User canceled the authentication');
   return item.value;
@@ -25,10 +26,10 @@ export async function setSecureItem(key: string, value: string, options: SecureI
   if (options.biometricPrompt !== undefined && !(await answerBiometricPrompt())) {
     throw new Error('User canceled the authentication');
   }
-  items.set(key, { value, biometric: options.biometricPrompt !== undefined });
+  items.set(nameOf(key, options), { value, biometric: options.biometricPrompt !== undefined });
 }
 
-export async function deleteSecureItem(key: string): Promise<void> {
+export async function deleteSecureItem(key: string, options: SecureItemOptions = {}): Promise<void> {
   secureStoreFault.beforeDelete?.(key);
-  items.delete(key);
+  items.delete(nameOf(key, options));
 }

@@ -9,6 +9,8 @@ interface Item {
   biometric: boolean;
 }
 
+const nameOf = (key: string, { group }: SecureItemOptions) => (group === undefined ? key : `${group}/${key}`);
+
 let database: Promise<IDBDatabase> | undefined;
 
 function openStore(): Promise<IDBDatabase> {
@@ -32,7 +34,7 @@ async function inStore<T>(mode: IDBTransactionMode, work: (items: IDBObjectStore
 }
 
 export async function getSecureItem(key: string, options: SecureItemOptions = {}): Promise<string | null> {
-  const item = await inStore<Item | undefined>('readonly', (items) => items.get(key));
+  const item = await inStore<Item | undefined>('readonly', (items) => items.get(nameOf(key, options)));
   if (!item) return null;
   if (item.biometric && !(await answerBiometricPrompt(options.biometricPrompt ?? ''))) {
     throw new Error('User canceled the authentication');
@@ -45,9 +47,9 @@ export async function setSecureItem(key: string, value: string, options: SecureI
   if (biometric && !(await answerBiometricPrompt(options.biometricPrompt ?? ''))) {
     throw new Error('User canceled the authentication');
   }
-  await inStore('readwrite', (items) => items.put({ value, biometric } satisfies Item, key));
+  await inStore('readwrite', (items) => items.put({ value, biometric } satisfies Item, nameOf(key, options)));
 }
 
-export async function deleteSecureItem(key: string): Promise<void> {
-  await inStore('readwrite', (items) => items.delete(key));
+export async function deleteSecureItem(key: string, options: SecureItemOptions = {}): Promise<void> {
+  await inStore('readwrite', (items) => items.delete(nameOf(key, options)));
 }

@@ -4,8 +4,9 @@ import type { SecureItemOptions } from './types';
 
 export type { SecureItemOptions } from './types';
 
-const settings = ({ biometricPrompt }: SecureItemOptions) => ({
+const settings = ({ biometricPrompt, group }: SecureItemOptions) => ({
   keychainAccessible: WHEN_UNLOCKED_THIS_DEVICE_ONLY,
+  ...(group !== undefined && { keychainService: group }),
   ...(biometricPrompt !== undefined && { requireAuthentication: true, authenticationPrompt: biometricPrompt }),
 });
 
@@ -17,6 +18,6 @@ export function setSecureItem(key: string, value: string, options: SecureItemOpt
   return setItemAsync(key, value, settings(options));
 }
 
-export function deleteSecureItem(key: string): Promise<void> {
-  return deleteItemAsync(key);
+export function deleteSecureItem(key: string, options: Pick<SecureItemOptions, 'group'> = {}): Promise<void> {
+  return deleteItemAsync(key, settings(options));
 }

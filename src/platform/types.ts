@@ -27,6 +27,11 @@ export interface AlertButton {
 export interface SecureItemOptions {
   /** Reading the item asks for the user's fingerprint or face, with this prompt. */
   biometricPrompt?: string | undefined;
+  /**
+   * Items of a group have a device key of their own, so that an item whose key became void takes no others with it. Such
+   * an item is found only together with its group.
+   */
+  group?: string | undefined;
 }
 
 export type BiometricKind = 'fingerprint' | 'face' | 'iris';

@@ -22,7 +22,14 @@ const KEY_STREAM_LABEL = 'tamsel-pin-wrap-1';
 /** Names the account's database file and, as their suffix, all its secure-store entries. */
 export const storeHash = (userId: string): Promise<string> => sha256Hex(`tamsel-collect:${userId}`);
 
-const entry = async (kind: string, userId: string) => `${kind}_${await storeHash(userId)}`;
+/** The key of one kind of secure-store entry of the account. */
+export const entry = async (kind: string, userId: string): Promise<string> => `${kind}_${await storeHash(userId)}`;
+
+/** 0 unless a whole number is stored. */
+export async function storedCount(kind: string, userId: string): Promise<number> {
+  const text = await getSecureItem(await entry(kind, userId));
+  return text !== null && /^[0-9]+$/.test(text) ? Number(text) : 0;
+}
 
 export const newDataKey = async (): Promise<string> => hexOf(randomBytes(32));
 
@@ -102,10 +109,7 @@ export function pinProblem(
   return pin === confirmation ? undefined : 'pinMismatch';
 }
 
-const countOf = (text: string | null) => (text !== null && /^[0-9]+$/.test(text) ? Number(text) : 0);
-
-export const failedAttempts = async (userId: string): Promise<number> =>
-  countOf(await getSecureItem(await entry('pin_failures', userId)));
+export const failedAttempts = (userId: string): Promise<number> => storedCount('pin_failures', userId);
 
 /** Counts an attempt before its PIN is tried, so that ending the app cannot hide it. */
 export async function recordFailedAttempt(userId: string, now = Date.now()): Promise<number> {

@@ -2,36 +2,39 @@
 // else the secure store keeps for the unlock screen, and the end of it all.
 import { authenticateDevice, deviceLockLevel } from '../platform/biometrics';
 import { deleteSecureItem, getSecureItem, setSecureItem } from '../platform/secureStore';
-import { PIN_MAX_LENGTH, PIN_MIN_LENGTH, storeHash } from './storeKeys';
+import { entry, PIN_MAX_LENGTH, PIN_MIN_LENGTH, storedCount } from './storeKeys';
 
 /** How many times quick unlock is offered at most. */
 export const UNLOCK_OFFER_MAX = 2;
 /** Android refuses an empty title. */
 const NO_PROMPT = ' ';
 
-const entry = async (kind: string, userId: string) => `${kind}_${await storeHash(userId)}`;
-
 const isOn = async (flag: string, userId: string) => (await getSecureItem(await entry(flag, userId))) === '1';
 
 export const biometricEnabled = (userId: string): Promise<boolean> => isOn('pin_bio_on', userId);
 export const biometricKind = () => 'fingerprint' as const;
 
+/** Of several people on one phone, nobody's copy depends on another's. */
+const ownGroup = async (userId: string) => ({ group: await entry('bio', userId) });
+
 export async function enableBiometric(userId: string, pin: string, prompt = NO_PROMPT): Promise<void> {
-  await setSecureItem(await entry('pin_bio', userId), pin, { biometricPrompt: prompt });
+  const options = { ...(await ownGroup(userId)), biometricPrompt: prompt };
+  await setSecureItem(await entry('pin_bio', userId), pin, options);
   await setSecureItem(await entry('pin_bio_on', userId), '1');
 }
 
 /** Null when it is off, or went off because the copy is gone (a new fingerprint was added); fails when refused. */
 export async function readBiometricPin(userId: string, prompt = NO_PROMPT): Promise<string | null> {
   if (!(await biometricEnabled(userId))) return null;
-  const pin = await getSecureItem(await entry('pin_bio', userId), { biometricPrompt: prompt });
+  const options = { ...(await ownGroup(userId)), biometricPrompt: prompt };
+  const pin = await getSecureItem(await entry('pin_bio', userId), options);
   if (pin === null) await turnOffBiometric(userId);
   return pin;
 }
 
 export async function turnOffBiometric(userId: string): Promise<void> {
   await deleteSecureItem(await entry('pin_bio_on', userId));
-  await deleteSecureItem(await entry('pin_bio', userId)).catch(() => {});
+  await deleteSecureItem(await entry('pin_bio', userId), await ownGroup(userId)).catch(() => {});
 }
 
 export const screenLockAvailable = async (): Promise<boolean> =>
@@ -68,12 +71,7 @@ export async function turnOffScreenLock(userId: string): Promise<void> {
   await deleteSecureItem(await entry('pin_lock', userId));
 }
 
-async function storedNumber(kind: string, userId: string): Promise<number> {
-  const text = await getSecureItem(await entry(kind, userId));
-  return text !== null && /^[0-9]+$/.test(text) ? Number(text) : 0;
-}
-
-export const unlockOfferCount = (userId: string): Promise<number> => storedNumber('unlock_offer', userId);
+export const unlockOfferCount = (userId: string): Promise<number> => storedCount('unlock_offer', userId);
 
 export async function noteUnlockOffer(userId: string): Promise<void> {
   await setSecureItem(await entry('unlock_offer', userId), String((await unlockOfferCount(userId)) + 1));
@@ -81,7 +79,7 @@ export async function noteUnlockOffer(userId: string): Promise<void> {
 
 /** Lets the unlock screen draw as many boxes as the PIN has digits. */
 export async function storedPinLength(userId: string): Promise<number | null> {
-  const length = await storedNumber('pin_len', userId);
+  const length = await storedCount('pin_len', userId);
   return length >= PIN_MIN_LENGTH && length <= PIN_MAX_LENGTH ? length : null;
 }
 
