@@ -14,6 +14,10 @@ const README: Readonly<Record<string, string>> = {
   'standalone-form-respondent': 'questionnaire',
 };
 
+/** By then what slides in or fades has arrived, and new colours are drawn. */
+const ARRIVED_MS = 400;
+const REDRAWN_MS = 250;
+
 const forReadme = process.argv.includes('--readme');
 const wanted = process.argv.slice(2).filter((name) => !name.startsWith('--'));
 const folder = forReadme ? 'docs/pictures' : 'tmp/pictures';
@@ -25,6 +29,7 @@ async function photograph(page: Page, stop: string, locale: string): Promise<voi
   }
   for (const colorScheme of ['light', 'dark'] as const) {
     await page.emulateMedia({ colorScheme });
+    await page.waitForTimeout(REDRAWN_MS);
     await page.screenshot({ path: `${folder}/${stop}-${locale}-${colorScheme}.png`, animations: 'disabled' });
   }
   await page.emulateMedia({ colorScheme: 'light' });
@@ -57,8 +62,7 @@ async function main(): Promise<void> {
           practice,
           async see(name) {
             last = name;
-            // What slides in or fades has arrived by then.
-            await page.waitForTimeout(400);
+            await page.waitForTimeout(ARRIVED_MS);
             await photograph(page, `${chapter}-${name}`, locale);
           },
         });

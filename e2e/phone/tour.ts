@@ -3,6 +3,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../../packages/quellform/src/engine/messages';
 import { PRACTICE, signInQr } from '../../practice-server/accounts';
+import { IDLE_LOCK_MS, LOCK_WARNING_MS } from '../../src/app-state/autoLock';
 import { translate } from '../../src/language/i18n';
 import type { PhoneSettings } from '../../src/platform/preview/phone';
 import type { Practice } from './phone';
@@ -20,7 +21,8 @@ const PIN = '246810';
 /** What a user does, said with the keys of the texts on the screen. */
 function userOf({ page, locale }: Visit) {
   const text = (key: string, params = {}) => translate(locale, key, params);
-  const starting = (key: string) => new RegExp(`^${text(key).replace(/[()[\]{}.*+?^$|\\]/g, '\\$&')}`, 'u');
+  /** Signs stand for any character: quotation marks would end the runner's own patterns. */
+  const starting = (key: string) => new RegExp(`^${text(key).replace(/[^\p{L}\p{M}\p{N} ]/gu, '.')}`, 'u');
   const button = (key: string, within: Page | Locator = page) =>
     within.getByRole('button', { name: starting(key) }).first();
   const field = (key: string) => page.getByRole('textbox', { name: text(key), exact: true });
@@ -81,11 +83,6 @@ function userOf({ page, locale }: Visit) {
       await typePin('pinConfirm');
       await press('pinSave');
       await press('biometricSkip');
-    },
-    async unlock(name: string): Promise<void> {
-      await page.getByRole('button', { name: new RegExp(`^${name}`) }).click();
-      await typePin();
-      await press('unlock');
     },
   };
 }
@@ -293,4 +290,46 @@ async function worklist(visit: Visit): Promise<void> {
   await see('server-error');
 }
 
-export const chapters = { entry, standalone, worklist };
+/** What comes between the user and the work: terms, maintenance, a wrong clock, the coming lock. */
+async function interruptions(visit: Visit): Promise<void> {
+  const { page, see, practice } = visit;
+  const user = userOf(visit);
+  const { button, press, heading, tab } = user;
+  await page.clock.install();
+  await user.start();
+  await user.signIn(PRACTICE.termsToAccept);
+  await button('acceptTerms').waitFor();
+  await see('terms');
+  await press('acceptTerms');
+  await user.choosePin();
+  await page.getByTestId('home-counts').waitFor();
+  await page.getByText(user.text('firstDownloadTitle')).waitFor({ state: 'detached' });
+
+  await page.clock.fastForward(IDLE_LOCK_MS - LOCK_WARNING_MS / 2);
+  await page.getByTestId('lock-warning').waitFor();
+  await see('lock-warning');
+  await press('lockWarningStay');
+
+  await user.set({ clockOffset: 10 * 60_000 });
+  await tab('tabSync');
+  await press('refresh', user.layer);
+  await user.closeLayer();
+  await page.getByTestId('clock-warning').waitFor();
+  await see('clock-warning');
+  await user.set({ clockOffset: 5 * 60 * 60_000 });
+  await tab('tabSync');
+  await press('refresh', user.layer);
+  await user.closeLayer();
+  await tab('tabRegister');
+  await heading('clockBlockTitle');
+  await see('clock-block');
+
+  await user.set({ clockOffset: 0 });
+  await practice.change('users', PRACTICE.termsToAccept.userId, { access_blocked: true });
+  await user.restart();
+  await page.getByRole('button', { name: new RegExp(`^${PRACTICE.termsToAccept.name}`) }).click();
+  await heading('serverError');
+  await see('maintenance');
+}
+
+export const chapters = { entry, standalone, worklist, interruptions };
