@@ -36,3 +36,11 @@ test.each([
   lock.appStateChanged('active');
   expect(events).toEqual(expected);
 });
+
+test('a clock that was set back meanwhile does not keep the phone open', () => {
+  const { lock, events } = autoLock();
+  lock.appStateChanged('background');
+  vi.setSystemTime(Date.now() - 1);
+  lock.appStateChanged('active');
+  expect(events).toEqual(['lock']);
+});

@@ -54,7 +54,8 @@ export function createAutoLock(
       }
       const away = awaySince === null ? 0 : now() - awaySince;
       awaySince = null;
-      if (away > BACKGROUND_LOCK_MS) onLock();
+      // Less than nothing: the clock was set back, and nobody knows how long it was.
+      if (away < 0 || away > BACKGROUND_LOCK_MS) onLock();
       arm();
     },
     stop: disarm,
