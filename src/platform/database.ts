@@ -21,7 +21,12 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
   return connection;
 }
 
-const fileOf = (name: string) => new File(`file://${defaultDatabaseDirectory}/${name}`);
+function fileOf(name: string): File {
+  const folder: unknown = defaultDatabaseDirectory;
+  // Without this an unknown folder would look like a store whose file is gone.
+  if (typeof folder !== 'string' || folder === '') throw new Error('no database folder');
+  return new File(`${folder.startsWith('file://') ? '' : 'file://'}${folder}/${name}`);
+}
 
 export async function databaseExists(name: string): Promise<boolean> {
   return fileOf(name).exists;

@@ -10,6 +10,7 @@ import {
   withDefinitionPin,
 } from '../model/draft';
 import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import { runInTransaction } from './dbTransaction';
 import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
 import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
 import { META } from './metaKeys';
@@ -201,7 +202,7 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
     remove: (id) =>
       guard.runWrite(async () => {
         guard.assertCurrent();
-        await deleteDraft(db, id);
+        await runInTransaction(db, (tx) => deleteDraft(tx, id));
         guard.assertCurrent();
       }),
   };
