@@ -75,7 +75,7 @@ export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: str
   (await getMeta<RegistrationRefusal>(db, REFUSAL + clientDeathId)) ?? {};
 
 /** The consent that was taken with the registration holds for every interview of the case. */
-async function moveConsentToCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
+async function keepRegistrationConsentForCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
   const key = META.registrationConsent + clientDeathId;
   await tx.runAsync(
     `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
@@ -111,7 +111,7 @@ export async function settleRegistration(
   );
   if (sentFields && changes === 0) return;
   await deleteMeta(tx, [REFUSAL + clientDeathId]);
-  await moveConsentToCase(tx, clientDeathId, death_id);
+  await keepRegistrationConsentForCase(tx, clientDeathId, death_id);
 }
 
 /** The server accepted the registration and gives the case to interview. */
@@ -136,7 +136,7 @@ export async function acknowledgeRegistration(
 export async function discardRegistration(db: StoreHandle, clientDeathId: string): Promise<void> {
   await db.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
   await db.runAsync('DELETE FROM registrations WHERE client_death_id = ?', [clientDeathId]);
-  await deleteMeta(db, [META.registrationConsent + clientDeathId]);
+  await deleteMeta(db, [META.registrationConsent + clientDeathId, REFUSAL + clientDeathId]);
 }
 
 /** The form's fields as they are stored and sent: trimmed, without what is empty. */
