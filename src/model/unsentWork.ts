@@ -18,6 +18,7 @@ export interface UnsentWorkSummary {
   unsent: number;
   unsentFiles: number;
   attention: number;
+  /** Interviews and revisions that are still being worked on. */
   inProgress: number;
   /** Not necessarily all of them; those that need attention come first. */
   items: UnsentItem[];

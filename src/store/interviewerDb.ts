@@ -2,6 +2,7 @@
 // PIN, and open from then until the app locks. Nothing else opens a store.
 import { StoreLockedError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
+import type { UnsentWorkSummary } from '../model/unsentWork';
 import { databaseExists, deleteDatabase, openDatabase } from '../platform/database';
 import { assertAccountStoreModeSafe } from './accountSlots';
 import { guardHandle } from './dbTransaction';
@@ -30,7 +31,7 @@ import {
   wrapDataKey,
 } from './storeKeys';
 import { forgetStoreKeys, recordPinLength, turnOffBiometric, turnOffScreenLock } from './unlockAids';
-import { summariseWork, type UnsentWorkSummary } from './unsentWork';
+import { summariseWork } from './unsentWork';
 
 export { StoreLockedError };
 

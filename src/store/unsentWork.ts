@@ -1,32 +1,11 @@
 // What still waits to be sent from an account, and why some of it cannot be.
 import type { StoreHandle } from '../model/storeHandle';
+import type { UnsentItem, UnsentKind, UnsentState, UnsentWorkSummary } from '../model/unsentWork';
 import { type SendErrorNote, sendRefusals } from './sendErrors';
 
 export const MAX_ITEMS = 50;
 /** Outcomes with which an interview is sent although the form finds it incomplete. */
 export const INCOMPLETE_OUTCOMES: readonly string[] = ['partially_completed', 'respondent_unavailable'];
-
-export type UnsentKind = 'interview' | 'attachment' | 'registration' | 'attempt' | 'visit' | 'revision';
-export type UnsentState = 'ready' | 'waiting' | 'attention';
-
-export interface UnsentItem {
-  key: string;
-  kind: UnsentKind;
-  title: string;
-  state: UnsentState;
-  error?: string;
-  reason?: string;
-}
-
-export interface UnsentWorkSummary {
-  unsent: number;
-  unsentFiles: number;
-  attention: number;
-  /** Interviews and revisions that are still being worked on. */
-  inProgress: number;
-  /** Those that need attention first. */
-  items: UnsentItem[];
-}
 
 /** An item before its send-error note is looked up by its id. */
 interface Found {
