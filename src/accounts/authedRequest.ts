@@ -75,26 +75,40 @@ export async function revokeInterviewer(userId: string): Promise<SessionRevokedE
   return new SessionRevokedError(true);
 }
 
-async function classify(userId: string, error: unknown, mayRefreshAccess: boolean): Promise<unknown> {
+interface Classification {
+  mayRefreshAccess?: boolean;
+  /** The token that was sent, where the failure may be about a session that the phone has ended or replaced meanwhile. */
+  refused?: Partial<TokenSet>;
+}
+
+const isStored = async (userId: string, refused: Partial<TokenSet>): Promise<boolean> => {
+  const stored = await loadTokens(userId);
+  return (Object.keys(refused) as (keyof TokenSet)[]).every((name) => stored?.[name] === refused[name]);
+};
+
+async function classify(
+  userId: string,
+  error: unknown,
+  { mayRefreshAccess = true, refused = {} }: Classification = {},
+): Promise<unknown> {
   if (!(error instanceof ApiError)) return error;
   const { status, code } = error;
+  const endsSession = status === 401 || (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE);
   if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
     await setTermsRequired(userId, true);
   } else if (status === 403) {
     if (isGlobalAccessGate(code)) await setAccessBlocked(userId, code);
     // What the record still allows is out of date.
     if (mayRefreshAccess && accessRefresh && !accessRefresh.isRunning(userId)) await accessRefresh.run(userId);
-  } else if (status === 401 && code === ErrorCode.SESSION_REVOKED) {
-    return revokeInterviewer(userId);
-  } else if (status === 401 || (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE)) {
+  } else if (endsSession && (await isStored(userId, refused))) {
+    if (code === ErrorCode.SESSION_REVOKED) return revokeInterviewer(userId);
     await markSignInRequired(userId);
-    return new SignInRequiredError();
   }
-  return error;
+  return endsSession ? new SignInRequiredError() : error;
 }
 
 /** Records what a failure means for the account, and gives the error that the caller is to see. */
-export const classifyAuthError = (userId: string, error: unknown): Promise<unknown> => classify(userId, error, true);
+export const classifyAuthError = (userId: string, error: unknown): Promise<unknown> => classify(userId, error);
 
 async function doRefresh(userId: string, server: string): Promise<TokenSet> {
   const snapshot = await selectedSlotSnapshot();
@@ -116,7 +130,7 @@ async function doRefresh(userId: string, server: string): Promise<TokenSet> {
     return renewed;
   } catch (error) {
     // An access refresh would need the very token that is being refreshed here.
-    throw await classify(userId, error, false);
+    throw await classify(userId, error, { mayRefreshAccess: false, refused: { refresh_token } });
   }
 }
 
@@ -141,19 +155,24 @@ export async function withAuthRetry<T>(
   send: (accessToken: string) => Promise<T>,
   beforeRetry?: () => void,
 ): Promise<T> {
-  const used = tokens.access_token;
+  const { access_token } = tokens;
   try {
-    return await send(used);
+    return await send(access_token);
   } catch (error) {
-    const expired = error instanceof ApiError && error.status === 401 && error.code !== ErrorCode.SESSION_REVOKED;
-    const stored = expired ? await loadTokens(userId) : undefined;
-    if (!expired || (checkJustIssued && justIssued.get(userId) === used)) throw await classifyAuthError(userId, error);
-    const renewed = stored && stored.access_token !== used ? stored : await refresh(userId, server);
+    const unauthorized = error instanceof ApiError && error.status === 401;
+    const stored = unauthorized ? await loadTokens(userId) : undefined;
+    const replaced = stored !== undefined && stored.access_token !== access_token;
+    const final =
+      !unauthorized ||
+      error.code === ErrorCode.SESSION_REVOKED ||
+      (checkJustIssued && justIssued.get(userId) === access_token);
+    if (final && !replaced) throw await classify(userId, error, { refused: { access_token } });
+    const renewed = replaced ? stored : await refresh(userId, server);
     beforeRetry?.();
     try {
       return await send(renewed.access_token);
     } catch (second) {
-      throw await classifyAuthError(userId, second);
+      throw await classify(userId, second, { refused: { access_token: renewed.access_token } });
     }
   }
 }

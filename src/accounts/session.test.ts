@@ -10,6 +10,7 @@ import { loadAccounts, loadTokens, subscribeAccessChanges, subscribeAccountChang
 import { authedRequest, getAuthenticatedAttachmentSource } from './authedRequest';
 import { passwordEnrolAndSignIn } from './enrolment';
 import { signIn, unlockInterviewer } from './signIn';
+import { signOut } from './signOut';
 import { connectTestPhone } from './testPhone';
 
 const { interviewer, password } = PRACTICE;
@@ -101,6 +102,47 @@ test('unsent work of a revoked user stays until it is known to be sent', async (
   await unlockedDb(USER)?.runAsync('DELETE FROM case_actions');
   expect(await unlockInterviewer(USER, PIN)).toEqual({ ok: false, failures: 0, wipe: true, revoked: true });
   expect(await loadAccounts()).toEqual([]);
+});
+
+describe('the late refusal of a session that is no longer the one on the phone', () => {
+  /** Holds the next request to the path, and answers it with a refusal once `meanwhile` is done. */
+  async function refusedLate(path: string, code: string, meanwhile: () => Promise<unknown>) {
+    let arrived = () => {};
+    const waiting = new Promise<void>((resolve) => {
+      arrived = resolve;
+    });
+    let refuse = () => {};
+    answerRequestsWith((request) => {
+      if (!request.url.endsWith(path)) return phone.server.fetch(request);
+      answerRequestsWith(phone.server.fetch);
+      arrived();
+      return new Promise((resolve) => {
+        refuse = () => resolve(Response.json({ code }, { status: 401 }));
+      });
+    });
+    const outcome = authedRequest(USER, ACCESS).catch((error) => error);
+    await waiting;
+    await meanwhile();
+    refuse();
+    return outcome;
+  }
+  const signInAgain = () => signIn(interviewer.email, password);
+
+  test('ends no new session, and the request goes on with that', async () => {
+    await createInterviewerDb(USER, PIN);
+    expect(await refusedLate(ACCESS, 'session_revoked', signInAgain)).toMatchObject({ status: 200 });
+    expireTokens();
+    expect(await refusedLate(REFRESH, 'unauthorized', signInAgain)).toBeInstanceOf(SignInRequiredError);
+    expect((await authedRequest(USER, ACCESS)).status).toBe(200);
+  });
+
+  test('takes nothing from the phone after signing out', async () => {
+    await createInterviewerDb(USER, PIN);
+    const refused = await refusedLate(ACCESS, 'session_revoked', () => signOut(USER));
+    expect(refused).toBeInstanceOf(SignInRequiredError);
+    expect(await account()).toMatchObject({ signed_out: true });
+    expect(await account()).not.toHaveProperty('access_removed');
+  });
 });
 
 test('terms and maintenance are noted in the account until the server lifts them', async () => {
