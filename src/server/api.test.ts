@@ -171,6 +171,9 @@ test('paths lose what identifies a person, case or draft', () => {
     '/api/v1/intake/drafts/:id/attachments/:id',
   );
   expect(maskApiPath('/api/v1/users/17/submissions/VA-2024.77')).toBe('/api/v1/users/:id/submissions/:id');
+  expect(maskApiPath('/api/v1/intake/submissions/RIVER%2F000042/revisions')).toBe(
+    '/api/v1/intake/submissions/:id/revisions',
+  );
 });
 
 test('without a page only plain paths are safe addresses', () => {

@@ -77,6 +77,8 @@ const pageLocation = () => (typeof location === 'undefined' || !location.href ? 
 /** Replaces whatever may identify a person, case or draft, so that paths can stand in error texts and logs. */
 export function maskApiPath(path: string): string {
   const identifies = (segment: string) =>
+    // Only values that were put into a path are escaped there, such as the number of a submission with its slash.
+    segment.includes('%') ||
     /^\d+$/.test(segment) ||
     /^[0-9a-f]{8}-[0-9a-f-]{27}$/i.test(segment) ||
     /^(?=.*\d)[\w~.-]{8,}$/.test(segment) ||
