@@ -96,6 +96,10 @@ export async function slotHolding(userId: string): Promise<Slot | undefined> {
 
 export const lacksServer = ({ standalone, server }: AccountRecord): boolean => !standalone && server === undefined;
 
+/** Has a session that its server takes. */
+export const canGoOnline = ({ standalone, needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
+  !standalone && !needs_sign_in && !terms_required && !access_blocked;
+
 export const accountServerChanged = ({ server }: AccountRecord, device: DeviceRecord | undefined): boolean =>
   device !== undefined && server !== undefined && server !== device.server;
 

@@ -1,6 +1,6 @@
 // Keeps every usable account fresh: on a timer while the app is in front, when the network comes back, and by sending
 // queued work when the user leaves.
-import { loadAccounts } from '../accounts/accounts';
+import { canGoOnline, loadAccounts } from '../accounts/accounts';
 import type { AccountRecord } from '../model/account';
 import { NotInSlotError, StoreLockedError } from '../model/errors';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
@@ -22,17 +22,14 @@ export interface ForegroundWork {
   clearBackgroundError(): void;
 }
 
-export const isUsable = ({ standalone, needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
-  !standalone && !needs_sign_in && !terms_required && !access_blocked;
-
 const openStore = async (userId: string) => (isUnlocked(userId) ? openInterviewerDb(userId) : undefined);
 
 /** One account after another; one that left the slot or was locked meanwhile is skipped. */
-async function forEachUsable(
+async function forEachOnline(
   accounts: AccountRecord[],
   work: (account: AccountRecord) => Promise<void>,
 ): Promise<void> {
-  for (const account of accounts.filter(isUsable)) {
+  for (const account of accounts.filter(canGoOnline)) {
     try {
       await work(account);
     } catch (error) {
@@ -41,11 +38,11 @@ async function forEachUsable(
   }
 }
 
-export async function fullRefresh(work: ForegroundWork): Promise<void> {
+async function fullRefresh(work: ForegroundWork): Promise<void> {
   const { services } = work;
   await work.saveOpenWork();
   if (isOffline()) return;
-  await forEachUsable(work.accounts(), async ({ user_id: userId }) => {
+  await forEachOnline(work.accounts(), async ({ user_id: userId }) => {
     const db = await openStore(userId);
     if (await services.refreshNativeNotifications(userId, db)) {
       work.dataChanged();
@@ -69,7 +66,7 @@ export async function lightRefresh(work: ForegroundWork): Promise<boolean> {
   try {
     await work.saveOpenWork();
     if (isOffline()) return true;
-    await forEachUsable(work.accounts(), async ({ user_id: userId }) => {
+    await forEachOnline(work.accounts(), async ({ user_id: userId }) => {
       if (await work.services.refreshNativeNotifications(userId, await openStore(userId))) work.dataChanged();
     });
     await work.reload();
@@ -81,9 +78,9 @@ export async function lightRefresh(work: ForegroundWork): Promise<boolean> {
   }
 }
 
-export async function uploadOnLeaving(work: ForegroundWork): Promise<void> {
+async function uploadOnLeaving(work: ForegroundWork): Promise<void> {
   if (isOffline()) return;
-  for (const { user_id: userId } of work.accounts().filter(isUsable)) {
+  for (const { user_id: userId } of work.accounts().filter(canGoOnline)) {
     try {
       const db = await openStore(userId);
       if (db) await work.services.uploadQueuedWork(userId, db);
@@ -145,7 +142,7 @@ export function syncOnReconnect(work: ForegroundWork): () => void {
 
   async function run(): Promise<void> {
     try {
-      await forEachUsable(work.accounts(), async ({ user_id: userId, collection_access }) => {
+      await forEachOnline(work.accounts(), async ({ user_id: userId, collection_access }) => {
         const db = collection_access === true ? await openStore(userId) : undefined;
         if (!db) return;
         await work.services.runNativeSync(userId, db);

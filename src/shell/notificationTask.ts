@@ -3,8 +3,7 @@
  * whether its server has news. It opens no store and sends nothing; the app does that once it is back in front.
  */
 import { refreshAccessSummary } from '../accounts/accessRefresh';
-import { loadAccounts } from '../accounts/accounts';
-import type { AccountRecord } from '../model/account';
+import { canGoOnline, loadAccounts } from '../accounts/accounts';
 import { NotInSlotError } from '../model/errors';
 import {
   defineBackgroundTask,
@@ -17,9 +16,6 @@ import { pollAccountNotifications } from '../sync/nativeNotificationSync';
 
 export const NATIVE_NOTIFICATION_TASK = 'tamsel-notification-poll';
 const MINIMUM_INTERVAL_MINUTES = 15;
-
-export const canGoOnline = ({ standalone, needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
-  !standalone && !needs_sign_in && !terms_required && !access_blocked;
 
 export async function runNativeNotificationTask(): Promise<void> {
   for (const { user_id } of (await loadAccounts()).filter(canGoOnline)) {
