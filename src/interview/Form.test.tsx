@@ -103,7 +103,7 @@ test('an interview begins with consent and is saved on the way out', async () =>
   await press('Select all');
   await press('Respondent agrees');
   await userEvent.type(await screen.findByRole('textbox', { name: /Identification code/ }), 'AN7');
-  await userEvent.click(screen.getByTestId('header-back'));
+  act(() => router.back());
   await atHome();
   expect(await answersOf(draftId)).toMatchObject({ Id10010c: 'AN7', Id10010: 'Asha Namuna' });
 });

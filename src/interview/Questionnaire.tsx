@@ -82,6 +82,8 @@ export function Questionnaire({
   const serverProblems = useMemo(() => refusalProblems(note, t('refusalNotAcceptedNoReason')), [note]);
   const locked = [...new Set([...(prefill?.lockedQuestionNames ?? []), ...consent.covered])];
 
+  /** These texts are longer than a message shows at first: a tap opens the rest. */
+  const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
   const isCompleting = useRef(false);
   async function complete(result: ValidationResult): Promise<void> {
     if (isCompleting.current) return;
@@ -94,9 +96,9 @@ export function Questionnaire({
       } else if (outcome.kind === 'problems') {
         setNote(outcome.note);
         controller.current?.showProblems();
-      } else show({ kind: 'error', text: t('finishNeedsOutcome') });
+      } else refuse(t('finishNeedsOutcome'));
     } catch (error) {
-      show({ kind: 'error', text: completionErrorText(error) });
+      refuse(completionErrorText(error));
     } finally {
       isCompleting.current = false;
     }

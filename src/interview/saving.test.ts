@@ -10,6 +10,7 @@ import { completeInterview, completionErrorText } from './completion';
 import { readStoredAnswers } from './draftRows';
 import { createInterviewStore } from './interviewStore';
 import type { LoadedInterview } from './loadedInterview';
+import { createRecordingWatch } from './recordingWatch';
 import { AT_WORK, answerInterview, draftOf, enterProfile, openInterview } from './testLoading';
 
 test('of many writes only the running one and the latest happen, and everybody hears how theirs went', async () => {
@@ -27,6 +28,21 @@ test('of many writes only the running one and the latest happen, and everybody h
   const next = write(5);
   ends[2]?.();
   await next;
+});
+
+test('a recording counts as work while the microphone is on', async () => {
+  const state = { elapsedMs: 0, paused: false, limitMs: 60_000 };
+  const session = { stop: async () => null, cancel: async () => {}, getState: () => state };
+  const { watch, isRecording } = createRecordingWatch();
+  const { startAudioRecording } = watch({ startAudioRecording: async () => session });
+  const recording = await startAudioRecording?.({} as never, {});
+  const seen = [isRecording()];
+  for (const change of [{ paused: true }, { paused: false, elapsedMs: 60_000 }, { elapsedMs: 5 }]) {
+    Object.assign(state, change);
+    seen.push(isRecording());
+  }
+  await recording?.stop();
+  expect([...seen, isRecording()]).toEqual([true, false, false, true, false]);
 });
 
 describe('an interview on the phone', () => {
