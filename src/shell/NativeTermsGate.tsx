@@ -35,12 +35,20 @@ function useErrorToasts(pageShown: boolean): void {
 function useGateActions(account: AccountRecord | undefined, routeUserId: string | undefined) {
   const router = useRouter();
   const { lockNow, reload, clearError } = useAppState();
+  const { show } = useToast();
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const latestRoute = useRef(routeUserId);
   useEffect(() => {
     latestRoute.current = routeUserId;
+    setMessage('');
   }, [routeUserId]);
+
+  /** On the page, or as a toast once the user has gone elsewhere: signing out locks first, which leads home. */
+  function tell(userId: string, text: string): void {
+    if (latestRoute.current === userId) setMessage(text);
+    else show({ kind: 'error', text });
+  }
 
   async function run(
     action: (userId: string) => Promise<void>,
@@ -52,7 +60,7 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
     try {
       await action(account.user_id);
     } catch (error) {
-      setMessage(errorText(error));
+      tell(account.user_id, errorText(error));
       await failed(error, account.user_id).catch(() => {});
     } finally {
       setBusy(false);
@@ -83,7 +91,7 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
     run(
       async (userId) => {
         if (!(await lockNow())) {
-          setMessage(t('errGeneric'));
+          tell(userId, t('errGeneric'));
           return;
         }
         await signOut(userId);

@@ -17,7 +17,7 @@ import { runInTransaction } from '../store/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { RootLayout } from './RootLayout';
 
-const { interviewer, colleague, password } = PRACTICE;
+const { interviewer, colleague, termsToAccept, password } = PRACTICE;
 const PIN = '246810';
 
 const sync = { sent: 2, failed: 0, remaining: 0, supersededUniqueIds: [] };
@@ -36,6 +36,7 @@ const files: Record<string, { default: () => React.ReactNode }> = {
   './index.tsx': { default: page('Profiles') },
   './worklist.tsx': { default: page('Worklist') },
   './case.tsx': { default: page('A case') },
+  './unlock.tsx': { default: page('Unlock') },
 };
 const context = Object.assign((file: string) => files[file], {
   keys: () => Object.keys(files),
@@ -61,7 +62,7 @@ afterEach(async () => {
   cleanup();
   secureStoreFault.beforeDelete = undefined;
   await lockAll();
-  for (const { userId } of [interviewer, colleague]) await deleteInterviewerDb(userId);
+  for (const { userId } of [interviewer, colleague, termsToAccept]) await deleteInterviewerDb(userId);
   phone.disconnect();
 });
 
@@ -137,4 +138,31 @@ test('what was counted for one user is never shown to the next', async () => {
   await userEvent.click(await screen.findByRole('tab', { name: /^Sync/ }));
   await screen.findByText('Nothing to send');
   expect(screen.queryByText(/Radha/)).toBeNull();
+});
+
+/** Somebody who has to accept the terms before anything else. */
+async function openTerms(): Promise<void> {
+  const { userId, email } = termsToAccept;
+  await signIn(email, password);
+  await createInterviewerDb(userId, PIN);
+  render(<ExpoRoot context={context} location={`/worklist?userId=${userId}`} />);
+  await screen.findByRole('heading', { name: 'Terms and Conditions' });
+}
+
+test('the terms cover everything until they are accepted', async () => {
+  await openTerms();
+  expect(screen.queryByRole('heading', { name: 'Worklist' })).toBeNull();
+  await press('I accept the terms');
+  await screen.findByRole('heading', { name: 'Unlock' });
+  expect(screen.queryByRole('heading', { name: 'Terms and Conditions' })).toBeNull();
+});
+
+test('a sign-out from the terms that failed says so where it has led', async () => {
+  await openTerms();
+  secureStoreFault.beforeDelete = () => {
+    throw new Error('no');
+  };
+  await press('Sign out');
+  await screen.findByRole('heading', { name: 'Profiles' });
+  await screen.findByText(/Something went wrong/);
 });
