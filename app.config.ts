@@ -47,6 +47,7 @@ const config: ExpoConfig = {
     'expo-localization',
     'expo-secure-store',
     'expo-local-authentication',
+    'expo-background-task',
     ['expo-sqlite', { useSQLCipher: true }],
     ['expo-camera', { cameraPermission: CAMERA_REASON, recordAudioAndroid: false }],
     [
