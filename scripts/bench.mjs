@@ -7,7 +7,9 @@ import { build } from 'vite';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const outDir = `${root}tmp/bench`;
 const wanted = process.argv[2] ?? '';
-const files = readdirSync(`${root}bench`).filter((file) => file !== 'figure.ts' && file.includes(wanted));
+const files = readdirSync(`${root}bench`).filter(
+  (file) => /\.tsx?$/.test(file) && file !== 'figure.ts' && file.includes(wanted),
+);
 
 rmSync(outDir, { recursive: true, force: true });
 await build({
@@ -23,7 +25,7 @@ await build({
       { find: /^@react-native\/assets-registry\/registry$/, replacement: 'react-native-web/asset-registry' },
     ],
   },
-  ssr: { noExternal: true, external: ['better-sqlite3-multiple-ciphers', 'happy-dom'] },
+  ssr: { noExternal: true, external: ['better-sqlite3-multiple-ciphers', 'happy-dom', 'vite', '@playwright/test'] },
   build: {
     ssr: true,
     outDir,

@@ -2,8 +2,8 @@
  * Colours, sizes and type of every screen, and what the user chose about them: light or dark, text size, contrast.
  * Screens read the current theme with `useTheme` and are drawn again when it changes.
  */
-import { useMemo, useSyncExternalStore } from 'react';
-import { type TextStyle, useColorScheme, useWindowDimensions } from 'react-native';
+import { useSyncExternalStore } from 'react';
+import { Appearance, Dimensions, type TextStyle } from 'react-native';
 import { highTextContrast, onHighTextContrast } from '../platform/screen';
 import {
   getUiHighContrast,
@@ -328,6 +328,41 @@ export interface DisplayState {
   textSize: UiTextSize;
   highContrast: UiHighContrast;
   osHighContrast: boolean;
+  osDark: boolean;
+  fontScale: number;
+  /** The window is a phone's. */
+  narrow: boolean;
+}
+
+const NARROW_BELOW = 768;
+const windowState = ({ width, fontScale }: { width: number; fontScale: number }) => ({
+  fontScale,
+  narrow: width < NARROW_BELOW,
+});
+
+export const highContrastOn = (preference: UiHighContrast, osHighContrast: boolean): boolean =>
+  preference === 'system' ? osHighContrast : preference === 'on';
+
+const setPreference = async (theme: UiTheme): Promise<void> => {
+  applyDisplay({ theme });
+  await setUiTheme(theme);
+};
+const setTextSize = async (textSize: UiTextSize): Promise<void> => {
+  applyDisplay({ textSize });
+  await setUiTextSize(textSize);
+};
+const setHighContrast = async (on: boolean): Promise<void> => {
+  const highContrast = on ? 'on' : 'off';
+  applyDisplay({ highContrast });
+  await setUiHighContrast(highContrast);
+};
+
+function shownTheme({ theme, textSize, osDark, fontScale, narrow, ...contrast }: DisplayState) {
+  const mode: Mode = theme === 'system' ? (osDark ? 'dark' : 'light') : theme;
+  const highContrast = highContrastOn(contrast.highContrast, contrast.osHighContrast);
+  const textScale = tokenTextScale(textSize, fontScale);
+  const choices = { preference: theme, textSize, setPreference, setTextSize, setHighContrast };
+  return { ...getTheme(mode, { highContrast, textScale }), ...choices, narrow };
 }
 
 let display: DisplayState = {
@@ -335,13 +370,17 @@ let display: DisplayState = {
   textSize: peekUiTextSize() ?? 'medium',
   highContrast: peekUiHighContrast() ?? 'system',
   osHighContrast: false,
+  osDark: Appearance.getColorScheme() === 'dark',
+  ...windowState(Dimensions.get('window')),
 };
+let shown = shownTheme(display);
 const listeners = new Set<() => void>();
 
 function applyDisplay(patch: Partial<DisplayState>): void {
   const next = { ...display, ...patch };
   if ((Object.keys(next) as (keyof DisplayState)[]).every((key) => next[key] === display[key])) return;
   display = next;
+  shown = shownTheme(next);
   for (const listener of [...listeners]) listener();
 }
 
@@ -351,6 +390,11 @@ function subscribeDisplay(listener: () => void): () => void {
     listeners.delete(listener);
   };
 }
+
+// Followed here once: every control on screen asks for the theme, and a long list has hundreds of them.
+Appearance.addChangeListener(({ colorScheme }) => applyDisplay({ osDark: colorScheme === 'dark' }));
+type WindowChange = { window: Parameters<typeof windowState>[0] };
+Dimensions.addEventListener('change', ({ window }: WindowChange) => applyDisplay(windowState(window)));
 
 async function loadDisplayPreferences(): Promise<void> {
   if (peekUiTheme() && peekUiTextSize() && peekUiHighContrast()) return;
@@ -380,43 +424,7 @@ async function followSystemContrast(): Promise<void> {
 }
 void followSystemContrast();
 
-export const highContrastOn = (preference: UiHighContrast, osHighContrast: boolean): boolean =>
-  preference === 'system' ? osHighContrast : preference === 'on';
-
-const setPreference = async (theme: UiTheme): Promise<void> => {
-  applyDisplay({ theme });
-  await setUiTheme(theme);
-};
-const setTextSize = async (textSize: UiTextSize): Promise<void> => {
-  applyDisplay({ textSize });
-  await setUiTextSize(textSize);
-};
-const setHighContrast = async (on: boolean): Promise<void> => {
-  const highContrast = on ? 'on' : 'off';
-  applyDisplay({ highContrast });
-  await setUiHighContrast(highContrast);
-};
+const shownNow = () => shown;
 
 /** The current theme and the user's choices about it. */
-export function useTheme() {
-  const state = useSyncExternalStore(subscribeDisplay, currentDisplay, currentDisplay);
-  const scheme = useColorScheme();
-  const { fontScale } = useWindowDimensions();
-  const mode: Mode = state.theme === 'system' ? (scheme === 'dark' ? 'dark' : 'light') : state.theme;
-  const highContrast = highContrastOn(state.highContrast, state.osHighContrast);
-  const textScale = tokenTextScale(state.textSize, fontScale);
-  const theme = useMemo(() => getTheme(mode, { highContrast, textScale }), [mode, highContrast, textScale]);
-  return useMemo(
-    () => ({
-      ...theme,
-      preference: state.theme,
-      textSize: state.textSize,
-      setPreference,
-      setTextSize,
-      setHighContrast,
-    }),
-    [theme, state.theme, state.textSize],
-  );
-}
-
-const currentDisplay = () => display;
+export const useTheme = () => useSyncExternalStore(subscribeDisplay, shownNow, shownNow);

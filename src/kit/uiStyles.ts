@@ -1,8 +1,6 @@
 /** The shared styles of phone screens, made once for each theme, control height and kind of window. */
-import { StyleSheet, type TextStyle, useWindowDimensions } from 'react-native';
+import { StyleSheet, type TextStyle } from 'react-native';
 import { BUTTON_MIN_WIDTH, controls, controlText, getTheme, radius, spacing, type Theme, useTheme } from './theme';
-
-const NARROW_BELOW = 768;
 
 /** 6 % of a colour, as the last two digits of #rrggbbaa. */
 const FAINT = '0F';
@@ -112,6 +110,5 @@ export const styles: UiStyles = stylesFor(getTheme('light'), controls.minHeight,
 
 export function useUiStyles(): UiStyles {
   const theme = useTheme();
-  const { width } = useWindowDimensions();
-  return stylesFor(theme, controls.minHeight, width < NARROW_BELOW);
+  return stylesFor(theme, controls.minHeight, theme.narrow);
 }
