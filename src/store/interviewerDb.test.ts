@@ -84,6 +84,17 @@ test('unlocks of one user wait for each other, and a lock waits for them', async
   expect(stores.isUnlocked('asha')).toBe(false);
 });
 
+test('a store that is asked for twice is made once', async () => {
+  const both = await Promise.allSettled([
+    stores.createInterviewerDb('asha', PIN),
+    stores.createInterviewerDb('asha', WRONG),
+  ]);
+  expect(both.map(({ status }) => status)).toEqual(['fulfilled', 'rejected']);
+  await setMeta(await stores.openInterviewerDb('asha'), 'note', 1);
+  await stores.lockAll();
+  expect(await stores.unlockInterviewerDb('asha', PIN)).toEqual({ ok: true });
+});
+
 test('a new PIN needs a grant, keeps the data and ends the quick unlock with the old one', async () => {
   await stores.createInterviewerDb('asha', PIN);
   await setMeta(await stores.openInterviewerDb('asha'), 'note', 1);

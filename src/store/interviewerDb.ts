@@ -54,14 +54,22 @@ const WRONG_KEY = /not a database|SQLITE_NOTADB|code 26|bad_pin/i;
 
 const openStores = new Map<string, StoreHandle>();
 const running = new Set<Promise<unknown>>();
-const unlockQueues = new Map<string, Promise<unknown>>();
+const queues = new Map<string, Promise<unknown>>();
 
-/** Counts as an open store until it settles, and a lock waits for it. */
-function tracked<T>(operation: Promise<T>): Promise<T> {
-  running.add(operation);
-  const done = () => running.delete(operation);
-  void operation.then(done, done);
-  return operation;
+/**
+ * Whatever opens a store, one after another for each user. From the start it counts as an open store, and a lock waits
+ * for it.
+ */
+function inTurn<T>(userId: string, operation: () => Promise<T>): Promise<T> {
+  const result = (queues.get(userId) ?? Promise.resolve()).then(operation);
+  running.add(result);
+  const end = () => {
+    running.delete(result);
+    if (queues.get(userId) === tail) queues.delete(userId);
+  };
+  const tail = result.then(end, end);
+  queues.set(userId, tail);
+  return result;
 }
 
 const fileOf = async (userId: string) => `iv_${await storeHash(userId)}.db`;
@@ -85,13 +93,6 @@ async function openKeyed(userId: string, key: string): Promise<StoreHandle> {
   }
 }
 
-/** Puts a handle where locking finds it. If another operation opened the store meanwhile, that handle stays the one. */
-async function keepOpen(userId: string, handle: StoreHandle): Promise<void> {
-  const other = openStores.get(userId);
-  if (other === undefined) openStores.set(userId, handle);
-  else if (other !== handle) await closeQuietly(handle);
-}
-
 async function saveVerifiedPinWrap(userId: string, secret: string, pin: string, dataKey: string): Promise<void> {
   const wrap = await wrapDataKey(secret, pin, dataKey);
   if ((await unwrapDataKey(secret, pin, wrap)) !== dataKey) throw new Error('wrap_check_failed');
@@ -100,7 +101,8 @@ async function saveVerifiedPinWrap(userId: string, secret: string, pin: string, 
 
 export const hasInterviewerStore = async (userId: string): Promise<boolean> => (await readStoreSecret(userId)) !== null;
 
-export const createInterviewerDb = (userId: string, pin: string): Promise<void> => tracked(create(userId, pin));
+export const createInterviewerDb = (userId: string, pin: string): Promise<void> =>
+  inTurn(userId, () => create(userId, pin));
 
 async function create(userId: string, pin: string): Promise<void> {
   await assertAccountStoreModeSafe(userId);
@@ -123,20 +125,12 @@ async function create(userId: string, pin: string): Promise<void> {
     await closeQuietly(handle);
     throw error;
   }
-  await keepOpen(userId, handle);
+  openStores.set(userId, handle);
 }
 
-/** Tries the PIN, after every earlier unlock of the same user. A wrong PIN is a result, not a failure. */
-export function unlockInterviewerDb(userId: string, pin: string): Promise<UnlockResult> {
-  const attempt = () => unlock(userId, pin);
-  const result = (unlockQueues.get(userId) ?? Promise.resolve()).then(attempt);
-  const tail = result.catch(() => {});
-  unlockQueues.set(userId, tail);
-  void tail.then(() => {
-    if (unlockQueues.get(userId) === tail) unlockQueues.delete(userId);
-  });
-  return tracked(result);
-}
+/** A wrong PIN is a result, not a failure. */
+export const unlockInterviewerDb = (userId: string, pin: string): Promise<UnlockResult> =>
+  inTurn(userId, () => unlock(userId, pin));
 
 async function unlock(userId: string, pin: string): Promise<UnlockResult> {
   await assertAccountStoreModeSafe(userId);
@@ -168,7 +162,7 @@ async function unlock(userId: string, pin: string): Promise<UnlockResult> {
     await setFailedAttempts(userId, failures - 1).catch(() => {});
     throw error;
   }
-  await keepOpen(userId, handle);
+  openStores.set(userId, handle);
   clearPinResetGrant(userId);
   await keepKeyCopies(userId, secret, pin, key, wrap !== null).catch(() => {});
   await wipeMediaCache();
@@ -182,7 +176,8 @@ async function keepKeyCopies(userId: string, secret: string, pin: string, key: s
 }
 
 /** Sets a new PIN without the old one; allowed for a few minutes after the server has confirmed the password. */
-export const resetInterviewerPin = (userId: string, newPin: string): Promise<void> => tracked(resetPin(userId, newPin));
+export const resetInterviewerPin = (userId: string, newPin: string): Promise<void> =>
+  inTurn(userId, () => resetPin(userId, newPin));
 
 async function resetPin(userId: string, newPin: string): Promise<void> {
   await assertAccountStoreModeSafe(userId);
@@ -200,7 +195,7 @@ async function resetPin(userId: string, newPin: string): Promise<void> {
     throw error;
   }
   takePinResetGrant(userId);
-  await keepOpen(userId, handle);
+  openStores.set(userId, handle);
   await setFailedAttempts(userId, 0);
   await turnOffBiometric(userId);
   await turnOffScreenLock(userId);
