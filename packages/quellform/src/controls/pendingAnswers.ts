@@ -11,10 +11,16 @@ export const flushPendingAnswers = (): void => {
   for (const commit of [...pendingTextCommits]) commit();
 };
 
-/** One function for each shown recording control. */
-export const recordingFinishers = new Set<() => Promise<void>>();
+/** One function for each control that records; it tells whether the recording has become the answer. */
+export const recordingFinishers = new Set<() => Promise<boolean>>();
 
-/** Stops and stores what is being recorded, and waits until it is the answer. A failure shows at its control. */
-export const finishRecordings = async (): Promise<void> => {
-  await Promise.all([...recordingFinishers].map((finish) => finish()));
+export const isRecording = (): boolean => recordingFinishers.size > 0;
+
+/**
+ * Stops and stores what is being recorded, and waits until it is the answer. False when a recording could not be kept;
+ * its control then says so.
+ */
+export const finishRecordings = async (): Promise<boolean> => {
+  const kept = await Promise.all([...recordingFinishers].map((finish) => finish()));
+  return kept.every(Boolean);
 };

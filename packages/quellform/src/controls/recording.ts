@@ -30,7 +30,8 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
   const session = useRef<RecordingSession>(undefined);
   /** Rises with every start, stop, cancel and departure; what comes back under an older number is thrown away. */
   const generation = useRef(0);
-  const stopping = useRef<Promise<void>>(undefined);
+  /** Tells whether the recording has become the answer. */
+  const stopping = useRef<Promise<boolean>>(undefined);
 
   const discard = (recording: Parameters<typeof attachmentRecord>[0]) => {
     const record = attachmentRecord(recording);
@@ -54,12 +55,14 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
     setPhase(next);
     try {
       await action(isCurrent);
+      return isCurrent();
     } catch (failure) {
-      if (!isCurrent()) return;
+      if (!isCurrent()) return false;
       const held = letGo();
       if (held) inBackground(() => held.cancel());
       rest();
       setError(isRefusal(failure) ? messages.microphonePermissionDenied : messages.audioRecordingFailed);
+      return false;
     }
   };
 
@@ -142,19 +145,24 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
 
   const finish = useEffectEvent(async () => {
     stop();
-    await stopping.current;
+    return (await stopping.current) ?? true;
   });
+  const running = phase === 'recording' || phase === 'stopping';
   useEffect(() => {
+    if (!running) return;
     const finishNow = () => finish();
     recordingFinishers.add(finishNow);
-    return () => {
-      recordingFinishers.delete(finishNow);
+    return () => void recordingFinishers.delete(finishNow);
+  }, [running]);
+  useEffect(
+    () => () => {
       generation.current += 1;
       const held = session.current;
       session.current = undefined;
       if (held) inBackground(() => held.cancel());
-    };
-  }, []);
+    },
+    [],
+  );
 
   return { phase, progress, error, canPause, start, stop, cancel, togglePause, discard };
 }

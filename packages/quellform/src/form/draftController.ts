@@ -3,7 +3,7 @@
  * the host's history. Nothing that was answered is ever replaced by something older.
  */
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { flushPendingAnswers } from '../controls/pendingAnswers';
+import { finishRecordings, flushPendingAnswers } from '../controls/pendingAnswers';
 import { decodeWhoVaDraft, WHO_VA_DRAFT_SCHEMA_VERSION, type WhoVaDraft, type WhoVaDraftStore } from '../engine/drafts';
 import { isEmpty, WHO_VA_FORM_VERSION } from '../engine/rules';
 import type { UniversalWhoVaSession } from '../engine/session';
@@ -209,6 +209,8 @@ export function useDraft(inputs: DraftInputs): Draft {
     latestMove.current += 1;
     const move = latestMove.current;
     try {
+      await finishRecordings();
+      if (move !== latestMove.current) return;
       flushPendingAnswers();
       const before = session.data;
       if (state.data) {

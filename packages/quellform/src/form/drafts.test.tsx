@@ -1,4 +1,5 @@
 import { act, screen } from '@testing-library/react';
+import type { AudioRecordingValue } from '../platformServices';
 import { draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
 import { questionnaire } from '../testing/questionnaire';
 import type { FormNavigationState } from './types';
@@ -165,4 +166,25 @@ test('going through the history keeps the place, and never brings back older ans
   type('story', 'Fever, cough and rash');
   await store.release();
   expect(session.data.story).toBe('Fever, cough and rash');
+});
+
+test.each(['Next', '2. second', 'Preview answers'])('“%s” keeps a recording that still runs', async (way) => {
+  const recorded = { id: 'a', uri: 'vir-ur-attachment:a', name: 'a.m4a' } as AudioRecordingValue;
+  const stop = vi.fn(async () => recorded);
+  const store = testStore();
+  const narrative = questionnaire({
+    first: { spoken: { control: 'audio', dataType: 'attachment' } },
+    second: { story: {} },
+  });
+  const platform = { startAudioRecording: async () => ({ stop, cancel: async () => {} }) };
+  await drawForm(narrative, { draftStore: store, platform });
+  await press('Record audio');
+  stop.mockRejectedValueOnce(new Error('disk full'));
+  await press(way);
+  // Its page stays, and says that the recording failed.
+  expect([heading(), screen.getByRole('alert').textContent]).toEqual(['first', expect.stringContaining('failed')]);
+  await press('Record audio');
+  await press(way);
+  expect(screen.queryByTestId('question-spoken')).toBeNull();
+  expect(store.written.at(-1)?.data.spoken).toEqual(recorded);
 });

@@ -1,6 +1,6 @@
 /** A mounted form over its questionnaire: the interview's session, its draft, and the way through its sections. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { flushPendingAnswers } from '../controls/pendingAnswers';
+import { finishRecordings, flushPendingAnswers, isRecording } from '../controls/pendingAnswers';
 import { createDraftId } from '../engine/drafts';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { getQuestion } from '../engine/rules';
@@ -142,8 +142,21 @@ export function ReadyForm(given: ReadyFormProps) {
     problems.show();
   });
 
+  const leaving = useRef(false);
+  /** A recording goes with its page, so it becomes the answer first; one that cannot be kept holds the page. */
+  const leavePage = useHandler(async (move: () => void) => {
+    if (leaving.current) return;
+    if (isRecording()) {
+      leaving.current = true;
+      const kept = await finishRecordings();
+      leaving.current = false;
+      if (!kept) return;
+    }
+    move();
+  });
+
   const opening = useRef(false);
-  const openPreview = useHandler(async () => {
+  const showPreview = useHandler(async () => {
     if (opening.current || view === 'preview') return;
     opening.current = true;
     await save();
@@ -151,6 +164,7 @@ export function ReadyForm(given: ReadyFormProps) {
     navigation?.push({ ...here, view: 'preview' });
     setView('preview');
   });
+  const openPreview = useCallback(() => void leavePage(() => void showPreview()), [leavePage, showPreview]);
   /** Where the interviewer was at work, and gets back to after a look at the preview. */
   const atWork = useRef<string>(undefined);
   const wasPreview = useRef(false);
@@ -188,18 +202,23 @@ export function ReadyForm(given: ReadyFormProps) {
   const closeDrawer = useCallback(() => setDrawerOpen(false), []);
   const goToProblem = useHandler((name: string) => {
     problems.close();
-    goToQuestion(name);
+    void leavePage(() => void goToQuestion(name));
   });
 
   const selectSection = useHandler((name: string) => {
     setDrawerOpen(false);
-    flushPendingAnswers();
-    if (name !== session.currentSection().name && session.goToSection(name)) void save();
+    if (name === session.currentSection().name) return;
+    void leavePage(() => {
+      flushPendingAnswers();
+      if (session.goToSection(name)) void save();
+    });
   });
   const goBack = useHandler(() => {
-    flushPendingAnswers();
-    session.previous();
-    void save();
+    void leavePage(() => {
+      flushPendingAnswers();
+      session.previous();
+      void save();
+    });
   });
 
   const refuse = (issues: ValidationIssue[], isLast: boolean) => {
@@ -207,7 +226,7 @@ export function ReadyForm(given: ReadyFormProps) {
     if (isLast) showProblems();
     if (issues[0]) place.reveal(issues[0].question);
   };
-  const advance = useHandler(() => {
+  const goForward = useHandler(() => {
     flushPendingAnswers();
     const isLast = !session.getSnapshot().canGoForward;
     const unfinished = questions.flatMap(({ name }) => draftIssues.get(name) ?? []);
@@ -221,6 +240,7 @@ export function ReadyForm(given: ReadyFormProps) {
     if (step.issues.length > 0) refuse(step.issues, isLast);
     if (step.status === 'completed') props.onComplete?.(step.result);
   });
+  const advance = useCallback(() => void leavePage(goForward), [leavePage, goForward]);
 
   const [answers] = useState(() => new Map<string, (value?: AnswerValue) => void>());
   const { noteAnswered } = assists;
@@ -246,7 +266,7 @@ export function ReadyForm(given: ReadyFormProps) {
       draftId,
       saveDraft: save,
       goToQuestion,
-      openPreview: () => void openPreview(),
+      openPreview,
       showProblems,
     };
     onDraftController(controller);

@@ -72,6 +72,7 @@ export interface DraftController {
   readonly draftId: string;
   /** Never rejects: a failed write is reported through `onDraftError`. */
   saveDraft(): Promise<void>;
+  /** Moves at once; a host that may interrupt a recording calls `finishRecordings` first. */
   goToQuestion(name: string): GoToQuestionResult;
   openPreview(): void;
   showProblems(): void;
