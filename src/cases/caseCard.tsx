@@ -83,6 +83,7 @@ export function CaseCard({
     ...fact('nextVisit', formatDisplayTimestamp(nextVisitAt), 'actionVisit', undefined, 'date'),
     ...extra,
   ];
+  const hasFoot = Boolean(actions) || latitude !== undefined || Boolean(caseId && !idBelowTitle);
   const idLabel = caseId ? t('metaCaseIdA11y', { value: caseId }) : undefined;
   return (
     <View style={ui.card} testID={testID}>
@@ -114,15 +115,17 @@ export function CaseCard({
       <Facts facts={death} styles={styles} style={styles.factLine} />
       <Facts facts={contact} styles={styles} style={styles.factLine} />
       {children}
-      <View style={styles.line}>
-        <View style={styles.cardActions}>
-          {actions}
-          {latitude !== undefined && <MapsPinButton latitude={latitude} longitude={longitude} />}
+      {hasFoot && (
+        <View style={styles.line}>
+          <View style={styles.cardActions}>
+            {actions}
+            {latitude !== undefined && <MapsPinButton latitude={latitude} longitude={longitude} />}
+          </View>
+          {caseId && !idBelowTitle ? (
+            <Facts facts={[{ key: 'caseId', text: caseId, a11y: idLabel }]} styles={styles} />
+          ) : null}
         </View>
-        {caseId && !idBelowTitle ? (
-          <Facts facts={[{ key: 'caseId', text: caseId, a11y: idLabel }]} styles={styles} />
-        ) : null}
-      </View>
+      )}
     </View>
   );
 }

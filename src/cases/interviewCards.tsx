@@ -63,12 +63,14 @@ export const InterviewCard = memo(function InterviewCard({
       area={item.unit}
       badges={[item.badge]}
       actions={
-        <>
-          {action && <Button label={action.label} onPress={() => onAction(action)} style={sheet.mainAction} />}
-          {deletable && onDelete && (
-            <TextLink tone="destructive" label={t('deleteDraft')} onPress={() => onDelete(item)} />
-          )}
-        </>
+        action && (
+          <>
+            <Button label={action.label} onPress={() => onAction(action)} style={sheet.mainAction} />
+            {deletable && onDelete && (
+              <TextLink tone="destructive" label={t('deleteDraft')} onPress={() => onDelete(item)} />
+            )}
+          </>
+        )
       }
     >
       {item.timeText ? (
