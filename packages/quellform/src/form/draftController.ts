@@ -19,7 +19,7 @@ const asError = (error: unknown) => (error instanceof Error ? error : new Error(
 
 /**
  * Runs one write at a time. Whoever asks while one runs shares the single write that follows it, so a write never
- * misses an answer that was there when it was asked for. `write` must not reject.
+ * misses an answer that was there when it was asked for. It follows whatever became of the one before.
  */
 export const createWriteQueue = (write: () => Promise<void>): (() => Promise<void>) => {
   let running: Promise<void> | undefined;
@@ -33,10 +33,11 @@ export const createWriteQueue = (write: () => Promise<void>): (() => Promise<voi
   };
   return () => {
     if (!waiting && running) {
-      waiting = running.then(() => {
+      const next = () => {
         waiting = undefined;
         return start();
-      });
+      };
+      waiting = running.then(next, next);
     }
     return waiting ?? start();
   };

@@ -2,6 +2,7 @@ import { act, screen } from '@testing-library/react';
 import type { AudioRecordingValue } from '../platformServices';
 import { draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
 import { questionnaire } from '../testing/questionnaire';
+import { createWriteQueue } from './draftController';
 import type { FormNavigationState } from './types';
 
 const interview = questionnaire({ first: { name: {}, village: {} }, second: { story: {} } });
@@ -46,6 +47,22 @@ test('a failed write is told and does not stop the next one', async () => {
   expect(screen.getByText('Draft saved')).toBeTruthy();
   type('name', 'Asha D');
   expect(screen.getByText('Draft not saved yet')).toBeTruthy();
+});
+
+test('a host that stumbles over a saved draft does not stop the next write', async () => {
+  const order: string[] = [];
+  const { promise, resolve } = Promise.withResolvers<void>();
+  const save = createWriteQueue(async () => {
+    order.push('write');
+    await promise;
+    throw new Error('host');
+  });
+  const first = save();
+  const second = save();
+  resolve();
+  await expect(Promise.allSettled([first, second])).resolves.toHaveLength(2);
+  await expect(save()).rejects.toThrow('host');
+  expect(order).toHaveLength(3);
 });
 
 test('every change is saved where the host wants it, but no draft is made for a form without answers', async () => {
