@@ -3,6 +3,7 @@ import { userEvent } from '@testing-library/user-event';
 import { useImperativeHandle } from 'react';
 import { drawControl, enterText, part, press, Select, shownText } from '../testing/controls';
 import { question } from '../testing/questionnaire';
+import { formatDateAnswer } from './dateText';
 import type { DateInputElementProps } from './types';
 
 const born = question('born', { control: 'date' });
@@ -114,4 +115,12 @@ test('the device’s calendar answers, and a failure or a dismissal changes noth
   expect(answers).toEqual(['2024-02-29']);
   expect(pickDate).toHaveBeenCalledWith(born, {}, '2024-01-02');
   expect(button.textContent).toContain('29-Feb-2024');
+});
+
+test.each([
+  ['no-calendar', '01-Mar-2024'],
+  ['month-year', 'Mar-2024'],
+  ['year', '2024'],
+])('an answer to a "%s" question reads %s', (appearance, expected) => {
+  expect(formatDateAnswer(question('died', { control: 'date', appearance }), '2024-03-01', 'en')).toBe(expected);
 });

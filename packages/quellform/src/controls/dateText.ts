@@ -1,6 +1,7 @@
 /** Calendar dates as the form writes them: "16-Jul-1986", with the month in the form's language. */
 import { formatLocalDate } from '../engine/expression';
-import type { DateBounds } from './questionReading';
+import type { QuestionRecord } from '../engine/types';
+import { type DateBounds, hasAppearance } from './questionReading';
 
 export const ISO_DATE = /^(\d{4})-(\d{2})-(\d{2})$/;
 
@@ -30,6 +31,12 @@ export const formatDdMmmYyyy = (text: string, locale: string): string => {
   const [, year, month, day] = ISO_DATE.exec(text) ?? [];
   const name = shortMonths(locale)[Number(month) - 1];
   return name === undefined ? text : `${day}-${name}-${year}`;
+};
+
+/** As much of a date as its question asked for: a year answer is stored as its 1 January, a month as its first day. */
+export const formatDateAnswer = (question: QuestionRecord, text: string, locale: string): string => {
+  if (hasAppearance(question, 'month-year')) return formatDdMmmYyyy(text, locale).replace(/^\d\d-/, '');
+  return hasAppearance(question, 'year') ? text.replace(ISO_DATE, '$1') : formatDdMmmYyyy(text, locale);
 };
 
 const DAY_FIRST = ['day', 'month', 'year'] as const;

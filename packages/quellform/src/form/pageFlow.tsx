@@ -8,6 +8,7 @@ import type { DraftStatusSource } from './draftController';
 import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
 import { QuestionRow, type QuestionRowProps } from './questionRow';
+import { choiceWordsIn } from './questionTexts';
 import { plainText } from './richText';
 import {
   NARROW_LAYOUT_WIDTH,
@@ -180,9 +181,11 @@ export function FormPage(props: FormPageProps) {
   const { onAssist } = assists;
   const { registerNode, registerPosition } = place;
   const choiceColumns = wide ? 4 : narrow ? 2 : 3;
+  const choiceWords = useMemo(() => choiceWordsIn(instrument, locale), [instrument, locale]);
   const shared = useMemo(
     (): SharedRowProps => ({
       data,
+      choiceWords,
       condensePrompts: condensePrompts === true,
       showSourceGuidance: showSourceGuidance ?? false,
       choiceColumns,
@@ -199,6 +202,7 @@ export function FormPage(props: FormPageProps) {
     }),
     [
       data,
+      choiceWords,
       condensePrompts,
       showSourceGuidance,
       choiceColumns,

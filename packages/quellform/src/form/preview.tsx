@@ -1,13 +1,13 @@
 /** All answers of the interview on one read-only page. */
 import { useEffect, useRef, useState } from 'react';
-import { formatDdMmmYyyy } from '../controls/dateText';
+import { formatDateAnswer } from '../controls/dateText';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty, relevanceTest } from '../engine/rules';
 import { isAnswerable } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, AnswerValue, InstrumentDefinition, QuestionRecord } from '../engine/types';
 import { useElements } from './elements';
-import { fillAnswerReferences, splitCode } from './questionTexts';
+import { choiceWordsIn, fillAnswerReferences, splitCode } from './questionTexts';
 import { plainText } from './richText';
 import { controlStyles, formStyles as styles } from './styles';
 import { domElement } from './themeBridge';
@@ -25,7 +25,7 @@ export const previewAnswer = (
   if (Array.isArray(value)) return value.map(choiceLabel).join(', ');
   switch (typeof value) {
     case 'string':
-      return question.control === 'date' ? formatDdMmmYyyy(value, locale) : choiceLabel(value);
+      return question.control === 'date' ? formatDateAnswer(question, value, locale) : choiceLabel(value);
     case 'boolean':
       return value ? messages.yes : messages.no;
     case 'number':
@@ -51,6 +51,7 @@ interface PreviewProps {
 
 function Answered({
   question,
+  instrument,
   data,
   locale,
   messages,
@@ -59,7 +60,7 @@ function Answered({
   const { View, Text } = useElements();
   const { name } = question;
   const label = plainText(localizeText(question.label, locale, name));
-  const { code, text } = splitCode(fillAnswerReferences(label, data));
+  const { code, text } = splitCode(fillAnswerReferences(label, data, choiceWordsIn(instrument, locale)));
   return (
     <View testID={`preview-answer-${name}`} style={styles.question}>
       {code !== '' && showQuestionCodes && <Text style={styles.codeChip}>{code}</Text>}

@@ -3,7 +3,7 @@ import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, InstrumentDefinition, ValidationIssue } from '../engine/types';
-import { inlineIssueMessage, plainLabelOf } from './questionTexts';
+import { choiceWordsIn, inlineIssueMessage, plainLabelOf } from './questionTexts';
 import { plainText } from './richText';
 import type { ServerProblem } from './types';
 
@@ -30,10 +30,11 @@ export const problemRows = (
   messages: UiMessages,
 ): ProblemRow[] => {
   const { questionsByName, sectionsByName } = getInstrumentRuntimeIndex(instrument);
+  const choiceWords = choiceWordsIn(instrument, locale);
   const rows = new Map<string, ProblemRow & { order: number }>();
   const add = (kind: string, name: string | undefined, reasonFor: (label: string) => string) => {
     const question = name === undefined ? undefined : questionsByName.get(name);
-    const label = question ? plainLabelOf(question, locale, data) : '';
+    const label = question ? plainLabelOf(question, locale, data, choiceWords) : '';
     const reason = reasonFor(label);
     const key = `${kind}:${name ?? ''}:${reason}`;
     if (rows.has(key)) return;

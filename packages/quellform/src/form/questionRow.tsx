@@ -8,7 +8,7 @@ import type { PlatformServices } from '../platformServices';
 import type { Assist, AssistAction } from './assistRules';
 import { AssistRows, NarrativeTip } from './assists';
 import { useElements } from './elements';
-import { type CardTexts, cardTexts, inlineIssueMessage, textsNameAnswers } from './questionTexts';
+import { type CardTexts, type ChoiceWords, cardTexts, inlineIssueMessage, textsNameAnswers } from './questionTexts';
 import { plainText } from './richText';
 import { type formStyles, formStyles as styles } from './styles';
 
@@ -18,6 +18,7 @@ export interface QuestionRowProps {
   previous: QuestionRecord | undefined;
   value: AnswerValue;
   data: AnswerMap;
+  choiceWords: ChoiceWords;
   condensePrompts: boolean;
   showSourceGuidance: boolean;
   issues: readonly ValidationIssue[];

@@ -3,9 +3,10 @@
  * and how a problem reads under its question.
  */
 import { unwrapCode } from '../controls/questionReading';
+import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
 import { localeCandidates, localizeText } from '../engine/translations';
-import type { AnswerMap, LocalizedText, QuestionRecord, ValidationIssue } from '../engine/types';
+import type { AnswerMap, InstrumentDefinition, LocalizedText, QuestionRecord, ValidationIssue } from '../engine/types';
 import { plainText } from './richText';
 
 export interface Prompt {
@@ -20,11 +21,27 @@ const LIST_LABEL_LENGTH = 90;
 const CODE = /^\(([^\s)]+)\)\s*/;
 const INSTRUCTION = /^\s*\[([\s\S]*)\]\s*$/;
 
+/** How a text speaks of a chosen answer. */
+export type ChoiceWords = (question: string, choice: string) => string;
+
+const asStored: ChoiceWords = (_, choice) => choice;
+
+/** English texts are written around the stored values ("in days"); any other language needs its own word for them. */
+export const choiceWordsIn =
+  (instrument: InstrumentDefinition, locale: string): ChoiceWords =>
+  (question, value) => {
+    const { choices } = getInstrumentRuntimeIndex(instrument).questionsByName.get(question) ?? {};
+    const label = choices?.find((choice) => choice.value === value)?.label;
+    const word = localizeText(label, locale);
+    return word === (label?.en ?? '') ? value : plainText(word);
+  };
+
 /** Puts the current answers in the place of their placeholders, "${Id10017}". */
-export const fillAnswerReferences = (text: string, data: AnswerMap): string =>
+export const fillAnswerReferences = (text: string, data: AnswerMap, wordFor = asStored): string =>
   text.replace(/\$\{([^}]+)\}/g, (_, name: string) => {
     const answer = Object.hasOwn(data, name) ? data[name] : undefined;
-    return Array.isArray(answer) ? answer.join(' ') : String(answer ?? '');
+    if (Array.isArray(answer)) return answer.map((choice) => wordFor(name, choice)).join(' ');
+    return typeof answer === 'string' ? wordFor(name, answer) : String(answer ?? '');
   });
 
 const namingAnswers = new WeakMap<QuestionRecord, boolean>();
@@ -53,13 +70,20 @@ const splitPrompt = (filled: string): Prompt => {
   return { code, label: instruction?.trim() ?? text, instruction: instruction !== undefined };
 };
 
-export const promptOf = (question: QuestionRecord, locale: string, data: AnswerMap): Prompt =>
-  splitPrompt(fillAnswerReferences(localizeText(question.label, locale, question.name), data));
+const promptOf = (question: QuestionRecord, locale: string, data: AnswerMap, wordFor: ChoiceWords): Prompt =>
+  splitPrompt(fillAnswerReferences(localizeText(question.label, locale, question.name), data, wordFor));
 
 /** The question in one short line of plain text, for lists and notices. */
-export const plainLabelOf = (question: QuestionRecord, locale: string, data: AnswerMap = {}): string => {
+export const plainLabelOf = (
+  question: QuestionRecord,
+  locale: string,
+  data: AnswerMap = {},
+  wordFor?: ChoiceWords,
+): string => {
   const label = plainText(localizeText(question.label, locale, question.name));
-  const line = splitPrompt(fillAnswerReferences(label, data)).label.replace(/\s+/g, ' ').trim();
+  const line = splitPrompt(fillAnswerReferences(label, data, wordFor))
+    .label.replace(/\s+/g, ' ')
+    .trim();
   return line.length > LIST_LABEL_LENGTH ? `${line.slice(0, LIST_LABEL_LENGTH - 1)}…` : line;
 };
 
@@ -82,6 +106,7 @@ export interface CardTexts extends Prompt {
 export interface CardTextOptions {
   locale: string;
   data: AnswerMap;
+  choiceWords: ChoiceWords;
   condensePrompts: boolean;
   showEnglish: boolean;
   showSourceGuidance: boolean;
@@ -90,17 +115,20 @@ export interface CardTextOptions {
 export const cardTexts = (
   question: QuestionRecord,
   previous: QuestionRecord | undefined,
-  { locale, data, condensePrompts, showEnglish, showSourceGuidance }: CardTextOptions,
+  { locale, data, choiceWords, condensePrompts, showEnglish, showSourceGuidance }: CardTextOptions,
 ): CardTexts => {
-  const prompt = promptOf(question, locale, data);
+  const prompt = promptOf(question, locale, data, choiceWords);
   const plain = condensePrompts && previous ? plainText(prompt.label) : '';
-  const filled = (texts: LocalizedText | undefined) => fillAnswerReferences(localizeText(texts, locale), data);
+  const filled = (texts: LocalizedText | undefined) =>
+    fillAnswerReferences(localizeText(texts, locale), data, choiceWords);
   const english = (texts: LocalizedText | undefined) =>
     showEnglish ? fillAnswerReferences(englishBeside(texts, locale), data) : '';
   return {
     ...prompt,
     repeatedPrompt:
-      plain !== '' && previous !== undefined && plainText(promptOf(previous, locale, data).label) === plain,
+      plain !== '' &&
+      previous !== undefined &&
+      plainText(promptOf(previous, locale, data, choiceWords).label) === plain,
     labelEnglish: splitPrompt(english(question.label)).label,
     hint: filled(question.hint),
     hintEnglish: english(question.hint),

@@ -13,7 +13,7 @@ import { useHandler } from './handlers';
 import { FormPage } from './pageFlow';
 import { AnswerPreview } from './preview';
 import { ProblemsDialog } from './problems';
-import { plainLabelOf } from './questionTexts';
+import { choiceWordsIn, plainLabelOf } from './questionTexts';
 import type { DraftController, FormNavigationState, FormView, WhoVaFormProps } from './types';
 import { useAssists } from './useAssists';
 import { usePlace } from './usePlace';
@@ -182,17 +182,15 @@ export function ReadyForm(given: ReadyFormProps) {
     navigation?.back();
   });
 
+  const hidingQuestion = (name: string) =>
+    plainLabelOf(getQuestion(instrument, name), locale, data, choiceWordsIn(instrument, locale));
   const goToQuestion = useHandler((name: string) => {
     flushPendingAnswers();
     const result = session.goToQuestion(name);
     if (result.status === 'unavailable') return result;
     setView('form');
     setDrawerOpen(false);
-    place.setNotice(
-      result.status === 'hidden'
-        ? messages.problemHiddenBy(plainLabelOf(getQuestion(instrument, result.question), locale, data))
-        : undefined,
-    );
+    place.setNotice(result.status === 'hidden' ? messages.problemHiddenBy(hidingQuestion(result.question)) : undefined);
     atWork.current = result.question;
     place.goTo(result.question);
     void save();
