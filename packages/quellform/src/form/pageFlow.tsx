@@ -254,17 +254,19 @@ export function FormPage(props: FormPageProps) {
       </Text>
       <FocusNotice text={place.notice} />
       <View style={[styles.sectionCard, compact && styles.sectionCardPhone]}>
-        <SectionQuestions
-          key={currentSection.name}
-          questions={snapshot.questions}
-          issues={snapshot.issues}
-          draftIssues={draftIssues}
-          assists={assists.assists}
-          highlighted={place.highlighted}
-          wide={wide}
-          answerOf={props.answerOf}
-          shared={shared}
-        />
+        <View style={styles.cardRows}>
+          <SectionQuestions
+            key={currentSection.name}
+            questions={snapshot.questions}
+            issues={snapshot.issues}
+            draftIssues={draftIssues}
+            assists={assists.assists}
+            highlighted={place.highlighted}
+            wide={wide}
+            answerOf={props.answerOf}
+            shared={shared}
+          />
+        </View>
       </View>
       {!compact && footer}
       {!compact && <DraftStatusLine draftId={props.draftId} draftStatus={props.draftStatus} messages={messages} />}

@@ -50,7 +50,6 @@ export const formStyles = {
   sectionCardPhone: role(
     {
       borderWidth: 0,
-      overflow: 'visible',
       elevation: 1,
       shadowColor: 'transparent',
       shadowOpacity: 0.06,
@@ -60,6 +59,8 @@ export const formStyles = {
     {},
     { keys: { shadowColor: 'shadow' } },
   ),
+  /** Lets the card's edge take the place of the last question's line. */
+  cardRows: role({ marginBottom: -1 }),
 
   // question card
   question: role(
