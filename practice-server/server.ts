@@ -136,7 +136,8 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
             return await answer(request);
           } catch (error) {
             if (!(error instanceof Dropped)) throw error;
-            incoming.destroy();
+            // Destroying the request alone leaves the socket open once its body was read.
+            incoming.socket.destroy();
             return RESPONSE_ALREADY_SENT;
           }
         },

@@ -4,6 +4,7 @@ import { Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { Button, ChoiceRow, TextField } from '../kit/phoneControls';
 import { Card, Notice, Separator } from '../kit/phoneLists';
+import { sexLabel } from '../kit/sexLabel';
 import { useShell } from '../kit/shellContext';
 import { spacing } from '../kit/theme';
 import { Row, stateLabel, useUiStyles } from '../kit/ui';
@@ -111,7 +112,7 @@ export function CaseSection({ view, found }: PartProps & { found: CaseDetail }) 
         muted
         lines={[
           ['fieldAge', deceased.age_years],
-          ['fieldSex', deceased.sex],
+          ['fieldSex', sexLabel(deceased.sex)],
           ['fieldDateOfDeath', localDay(deceased.date_of_death)],
           ['fieldPlaceOfDeath', deceased.place_of_death],
           ['chooseUnit', found.unit_name],
@@ -167,7 +168,7 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
       <Lines
         lines={[
           ['fieldAge', fields.age_years],
-          ['fieldSex', fields.deceased_sex],
+          ['fieldSex', sexLabel(fields.deceased_sex)],
           ['fieldDateOfDeath', localDay(fields.date_of_death)],
           ['dobPrecision', fields.date_of_birth ?? fields.date_of_birth_partial],
           ['fieldAddress', fields.address],

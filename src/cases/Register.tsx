@@ -1,7 +1,7 @@
 /** Registers a death, and corrects a registration. */
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { RefusalPanel } from '../interview/RefusalPanel';
 import { useStableAccount } from '../interview/useStableAccount';
@@ -23,9 +23,8 @@ import type { FormProps } from './RegisterFields';
 import { hasContent } from './registrationFields';
 import { isInterviewPlace } from './registrationPlaces';
 import type { RegistrationRoute } from './registrationSession';
-import { informantRules } from './registrationState';
 import { useClosedGate } from './useClosedGate';
-import { useRegistration } from './useRegistration';
+import { usePiece, useRegistration } from './useRegistration';
 
 const PARAMS = ['projectId', 'clientDeathId', 'deathId', 'registrationSource', 'registrationCursor'] as const;
 
@@ -42,41 +41,44 @@ export function Register() {
   }
   if (!isUnlocked(account.user_id)) return <Redirect href={{ pathname: '/unlock', params: { userId } }} />;
   const visit = [userId, route.deathId, route.clientDeathId, route.projectId].join('|');
-  return <RegistrationForm key={visit} account={account} route={route} />;
+  return <Visit key={visit} account={account} route={route} />;
 }
 
-function RegistrationForm({ account, route }: { account: AccountRecord; route: RegistrationRoute }) {
-  const form = useRegistration(account, route);
+function Visit({ account, route }: { account: AccountRecord; route: RegistrationRoute }) {
+  const { form, scroll, isInFront, leaving } = useRegistration(account, route);
+  const { session, actions } = form;
   const theme = useWhoFormTheme();
-  const { state, session, actions, leaving } = form;
-  const { ready, message, places, saved, consent } = state;
-  const gate = useClosedGate(state, session.mode);
-  const informant = informantRules(state, session.mode);
+  const gate = useClosedGate(form);
+  const ready = usePiece(form, (state) => state.ready);
+  const message = usePiece(form, (state) => state.message);
+  const saved = usePiece(form, (state) => state.saved);
+  const saving = usePiece(form, (state) => state.saving);
+  const readOnly = usePiece(form, (state) => state.readOnly);
+  const isRefused = usePiece(form, ({ consent }) => consent?.envelope.decision === 'refused');
+  const isBegun = usePiece(form, ({ fields }) => hasContent(fields));
+  const needsProject = usePiece(form, ({ places: { projects }, projectId }) => projects.length > (projectId ? 1 : 0));
   const title = t('registerDeath');
   const notice = message !== '' && <Notice tone="error">{message}</Notice>;
 
-  if (consent?.envelope.decision === 'refused') return <RefusalScreen form={form} />;
+  if (isRefused) return <RefusalScreen form={form} />;
   if (!ready) {
     return (
-      <Screen title={title} scrollRef={form.scroll}>
+      <Screen title={title} scrollRef={scroll}>
         {notice || <SkeletonCards />}
       </Screen>
     );
   }
-
-  const needsProject = places.projects.length > 1 || (places.projects.length === 1 && !state.projectId);
-  const cards = { form, informant };
   return (
-    <Screen title={title} scrollRef={form.scroll} footer={!state.readOnly && <SaveButtons form={form} />}>
+    <Screen title={title} scrollRef={scroll} footer={!readOnly && <SaveButtons form={form} />}>
       <FormThemeContext value={theme}>
         {saved && <Notice tone="success">{t('registrationSaved')}</Notice>}
         {gate && <Notice tone="warning">{gateMessage(gate)}</Notice>}
         {session.mode === 'new' && needsProject && <ProjectCard form={form} />}
-        <DeceasedCard {...cards} />
-        <PlaceCard {...cards} />
-        <IdentifiersCard {...cards} />
-        <InformantSection {...cards} />
-        <NotesCard {...cards} />
+        <DeceasedCard form={form} />
+        <PlaceCard form={form} isInFront={isInFront} />
+        <IdentifiersCard form={form} />
+        <InformantSection form={form} />
+        <NotesCard form={form} />
         {leaving && (
           <ConfirmDialog
             destructive
@@ -89,12 +91,12 @@ function RegistrationForm({ account, route }: { account: AccountRecord; route: R
           />
         )}
         {notice}
-        {state.ageQuestion && <AgeQuestion form={form} startAfter={state.ageQuestion.startAfter} />}
-        {session.mode === 'new' && hasContent(state.fields) && (
+        <AgeQuestion form={form} />
+        {session.mode === 'new' && isBegun && (
           <TextLink
             tone="destructive"
             label={t('discard')}
-            disabled={state.saving}
+            disabled={saving}
             onPress={() => confirmDiscard(() => void actions.discard())}
           />
         )}
@@ -111,13 +113,16 @@ function confirmDiscard(discard: () => void): void {
 }
 
 function SaveButtons({ form }: FormProps) {
-  const { state, session, actions } = form;
-  const { db, target, saving, ageQuestion, known } = state;
-  const isOff = !db || !target || ageQuestion !== undefined;
+  const { session, actions } = form;
+  const saving = usePiece(form, (state) => state.saving);
+  const isOff = usePiece(form, (state) => !state.db || !state.target || state.ageQuestion !== undefined);
+  const target = usePiece(form, (state) => state.target);
+  const known = usePiece(form, (state) => state.known);
+  const canStart = useMemo(() => target !== undefined && isInterviewPlace(target, known), [target, known]);
   return (
     <>
       <Button label={t('save')} disabled={isOff} loading={saving} onPress={() => void actions.save()} />
-      {session.mode !== 'server' && target && isInterviewPlace(target, known) && (
+      {session.mode !== 'server' && canStart && (
         <Button
           kind="secondary"
           label={t('registerSaveStart')}
@@ -129,27 +134,27 @@ function SaveButtons({ form }: FormProps) {
   );
 }
 
-function AgeQuestion({ form, startAfter }: FormProps & { startAfter: boolean }) {
-  const { saving } = form.state;
+function AgeQuestion({ form }: FormProps) {
+  const question = usePiece(form, (state) => state.ageQuestion);
+  const saving = usePiece(form, (state) => state.saving);
+  if (!question) return null;
+  const buttons = (
+    <Row>
+      <Button
+        kind="secondary"
+        label={t('cancel')}
+        disabled={saving}
+        onPress={() => form.session.choose({ ageQuestion: undefined })}
+      />
+      <Button
+        label={t('ageReviewSave')}
+        loading={saving}
+        onPress={() => void form.actions.save(question.startAfter, true)}
+      />
+    </Row>
+  );
   return (
-    <Notice
-      tone="warning"
-      action={
-        <Row>
-          <Button
-            kind="secondary"
-            label={t('cancel')}
-            disabled={saving}
-            onPress={() => form.session.choose({ ageQuestion: undefined })}
-          />
-          <Button
-            label={t('ageReviewSave')}
-            loading={saving}
-            onPress={() => void form.actions.save(startAfter, true)}
-          />
-        </Row>
-      }
-    >
+    <Notice tone="warning" action={buttons}>
       {t('ageReviewConfirm')}
     </Notice>
   );
@@ -159,8 +164,10 @@ function AgeQuestion({ form, startAfter }: FormProps & { startAfter: boolean }) 
 function RefusalScreen({ form }: FormProps) {
   const { uiLocale } = useAppState();
   const [refusalId] = useState(randomUUID);
-  const { state, session, actions } = form;
-  const { refusal, saving, message } = state;
+  const { session, actions } = form;
+  const refusal = usePiece(form, (state) => state.refusal);
+  const saving = usePiece(form, (state) => state.saving);
+  const message = usePiece(form, (state) => state.message);
   return (
     <Screen title={t('registerDeath')}>
       <RefusalPanel

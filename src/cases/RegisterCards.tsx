@@ -1,5 +1,5 @@
 /** The cards of the registration form. */
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RespondentConsentPanel } from '../interview/consentPanels';
@@ -13,7 +13,7 @@ import { t } from '../language/i18n';
 import { IdentifierFields } from './identifierFields';
 import { NativeLocationCapture } from './LocationCapture';
 import { SitePickerSheet } from './pickers';
-import { AgeEntry, BirthEntry, type FormProps, isFormOff, SexEntry, TextEntry } from './RegisterFields';
+import { AgeEntry, BirthEntry, type FormProps, SexEntry, TextEntry } from './RegisterFields';
 import {
   DECEASED_FIELDS,
   IDENTIFIER_FIELDS,
@@ -23,25 +23,25 @@ import {
   TEXT_FIELDS,
 } from './registrationFields';
 import { targetsOf } from './registrationPlaces';
-import { type InformantRules, shownIdentifiers } from './registrationState';
+import { shownIdentifiers } from './registrationState';
 import { rowLabel } from './sitePicker';
-
-export interface CardProps extends FormProps {
-  informant: InformantRules;
-}
+import { useFormOff, usePiece } from './useRegistration';
 
 const [NAME_ENTRY, DEATH_ENTRY, ...OTHER_ENTRIES] = TEXT_FIELDS;
 const CARD_FIELDS = [...DECEASED_FIELDS, ...PLACE_FIELDS, ...IDENTIFIER_FIELDS, ...NOTE_FIELDS];
 
 /** A field that the respondent's consent covers stands with the informant, not in its usual card. */
-function Entries({ form, informant, names }: CardProps & { names: readonly RegistrationFieldName[] }) {
-  return OTHER_ENTRIES.filter(({ name }) => names.includes(name) && !informant.covered.includes(name)).map((entry) => (
+function Entries({ form, names }: FormProps & { names: readonly RegistrationFieldName[] }) {
+  const { covered } = usePiece(form, (state) => state.informant);
+  return OTHER_ENTRIES.filter(({ name }) => names.includes(name) && !covered.includes(name)).map((entry) => (
     <TextEntry key={entry.name} form={form} entry={entry} />
   ));
 }
 
 export function ProjectCard({ form }: FormProps) {
-  const { places, projectId } = form.state;
+  const places = usePiece(form, (state) => state.places);
+  const projectId = usePiece(form, (state) => state.projectId);
+  const isOff = useFormOff(form);
   return (
     <Card grouped label={t('chooseProject')}>
       {places.projects.map(({ project_id, project_name }, index) => (
@@ -50,7 +50,7 @@ export function ProjectCard({ form }: FormProps) {
           <ChoiceRow
             label={project_name}
             selected={project_id === projectId}
-            disabled={isFormOff(form)}
+            disabled={isOff}
             onPress={() => {
               const targets = targetsOf(places, project_id);
               form.session.choose({ projectId: project_id, target: targets.length === 1 ? targets[0] : undefined });
@@ -62,37 +62,35 @@ export function ProjectCard({ form }: FormProps) {
   );
 }
 
-export function DeceasedCard({ form, informant }: CardProps) {
-  return (
-    <Card label={t('registerSectionDeceased')}>
-      {NAME_ENTRY && <TextEntry form={form} entry={NAME_ENTRY} />}
-      <SexEntry form={form} />
-      {DEATH_ENTRY && <TextEntry form={form} entry={DEATH_ENTRY} />}
-      <BirthEntry form={form} />
-      <AgeEntry form={form} />
-      <Entries form={form} informant={informant} names={DECEASED_FIELDS} />
-    </Card>
-  );
-}
+export const DeceasedCard = memo(({ form }: FormProps) => (
+  <Card label={t('registerSectionDeceased')}>
+    {NAME_ENTRY && <TextEntry form={form} entry={NAME_ENTRY} />}
+    <SexEntry form={form} />
+    {DEATH_ENTRY && <TextEntry form={form} entry={DEATH_ENTRY} />}
+    <BirthEntry form={form} />
+    <AgeEntry form={form} />
+    <Entries form={form} names={DECEASED_FIELDS} />
+  </Card>
+));
 
-export function PlaceCard({ form, informant }: CardProps) {
-  const { location } = form.state;
-  return (
-    <Card label={t('registerSectionPlace')}>
-      <SiteEntry form={form} />
-      <Entries form={form} informant={informant} names={PLACE_FIELDS} />
-      <NativeLocationCapture
-        value={location}
-        watching={form.isInFront}
-        disabled={isFormOff(form)}
-        onChange={(next) => form.session.edit({ location: next })}
-      />
-    </Card>
-  );
-}
+export const PlaceCard = memo(({ form, isInFront }: FormProps & { isInFront: boolean }) => (
+  <Card label={t('registerSectionPlace')}>
+    <SiteEntry form={form} />
+    <Entries form={form} names={PLACE_FIELDS} />
+    <NativeLocationCapture
+      value={usePiece(form, (state) => state.location)}
+      watching={isInFront}
+      disabled={useFormOff(form)}
+      onChange={(location) => form.session.edit({ location })}
+    />
+  </Card>
+));
 
 function SiteEntry({ form }: FormProps) {
-  const { places, projectId, target } = form.state;
+  const places = usePiece(form, (state) => state.places);
+  const projectId = usePiece(form, (state) => state.projectId);
+  const target = usePiece(form, (state) => state.target);
+  const isOff = useFormOff(form);
   const styles = useUiStyles();
   const [isOpen, setOpen] = useState(false);
   const targets = targetsOf(places, projectId);
@@ -111,7 +109,7 @@ function SiteEntry({ form }: FormProps) {
           label={`${label}: ${name ? [name, trail].filter(Boolean).join(', ') : t('siteUnitNotChosen')}`}
           name={name}
           trail={trail}
-          disabled={isFormOff(form)}
+          disabled={isOff}
           onPress={() => setOpen(true)}
         />
       )}
@@ -160,47 +158,55 @@ function SiteButton({ label, name, trail, disabled, onPress }: SiteButtonProps) 
   );
 }
 
-export function IdentifiersCard({ form, informant }: CardProps) {
-  const { fields, identifierErrors } = form.state;
-  const types = shownIdentifiers(form.state, form.session.mode);
-  if (types.length === 0 && IDENTIFIER_FIELDS.every((name) => informant.covered.includes(name))) return null;
+export const IdentifiersCard = memo(({ form }: FormProps) => {
+  const { session } = form;
+  const known = usePiece(form, (state) => state.identifierTypes);
+  const isEditable = usePiece(form, (state) => state.identifiersEditable);
+  const values = usePiece(form, (state) => state.fields.identifiers);
+  const errors = usePiece(form, (state) => state.identifierErrors);
+  const { covered } = usePiece(form, (state) => state.informant);
+  const isOff = useFormOff(form);
+  const types = shownIdentifiers({ identifierTypes: known, identifiersEditable: isEditable }, session.mode);
+  if (types.length === 0 && IDENTIFIER_FIELDS.every((name) => covered.includes(name))) return null;
   return (
     <Card label={t('registerSectionIdentifiers')}>
-      <Entries form={form} informant={informant} names={IDENTIFIER_FIELDS} />
+      <Entries form={form} names={IDENTIFIER_FIELDS} />
       <IdentifierFields
         edge
         title={false}
         types={types}
-        values={fields.identifiers ?? {}}
-        errors={identifierErrors}
-        disabled={isFormOff(form)}
+        values={values ?? {}}
+        errors={errors}
+        disabled={isOff}
         onChange={(code, value) => {
-          const { fields: now, identifierErrors: errors } = form.session.view();
-          const { [code]: _answered, ...others } = errors;
-          form.session.edit({
-            fields: { ...now, identifiers: { ...now.identifiers, [code]: value } },
+          const { fields, identifierErrors } = session.view();
+          const { [code]: _answered, ...others } = identifierErrors;
+          session.edit({
+            fields: { ...fields, identifiers: { ...fields.identifiers, [code]: value } },
             identifierErrors: others,
           });
         }}
       />
     </Card>
   );
-}
+});
 
-export function NotesCard(props: CardProps) {
-  if (NOTE_FIELDS.every((name) => props.informant.covered.includes(name))) return null;
+export const NotesCard = memo(({ form }: FormProps) => {
+  const { covered } = usePiece(form, (state) => state.informant);
+  if (NOTE_FIELDS.every((name) => covered.includes(name))) return null;
   return (
     <Card label={t('registerSectionNotes')}>
-      <Entries {...props} names={NOTE_FIELDS} />
+      <Entries form={form} names={NOTE_FIELDS} />
     </Card>
   );
-}
+});
 
 /** The respondent's decision, and what may be written down of the informant after it. */
-export function InformantSection({ form, informant }: CardProps) {
-  const { state, session } = form;
-  const { consent, readOnly } = state;
-  const { covered, canAsk, isOpen, consentNeeded } = informant;
+export const InformantSection = memo(({ form }: FormProps) => {
+  const { session } = form;
+  const consent = usePiece(form, (state) => state.consent);
+  const readOnly = usePiece(form, (state) => state.readOnly);
+  const { covered, canAsk, isOpen, consentNeeded } = usePiece(form, (state) => state.informant);
   const isServer = session.mode === 'server';
   const isAsked = !consent && canAsk && !readOnly && (!isServer || consentNeeded);
   const lacksNotice = !canAsk && !isServer && !isOpen;
@@ -227,29 +233,30 @@ export function InformantSection({ form, informant }: CardProps) {
       ))}
     </Card>
   );
-}
+});
 
 function ConsentRecorded({ form }: FormProps) {
+  const readOnly = usePiece(form, (state) => state.readOnly);
   const change = (
     <Button
       size="sm"
       kind="secondary"
       label={t('consentChange')}
-      disabled={form.state.saving}
+      disabled={useFormOff(form)}
       onPress={() => form.session.choose({ consent: undefined })}
     />
   );
-  return <Notice action={form.state.readOnly ? undefined : change}>{t('consentRecordedGranted')}</Notice>;
+  return <Notice action={readOnly ? undefined : change}>{t('consentRecordedGranted')}</Notice>;
 }
 
 function ConsentPanel({ form }: FormProps) {
   const { uiLocale } = useAppState();
   return (
     <RespondentConsentPanel
-      config={form.state.consentConfig}
+      config={usePiece(form, (state) => state.consentConfig)}
       language={uiLocale}
       clientDraftId={null}
-      busy={form.state.saving}
+      busy={useFormOff(form)}
       onDecision={(envelope) => void form.actions.recordConsent(envelope)}
     />
   );

@@ -5,6 +5,7 @@ import { FieldHint, FieldLabel } from '../kit/phoneControls';
 import { spacing } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
+import type { RegistrationFields } from '../model/cases';
 import { SEX_VALUES } from '../store/registrationRules';
 import { PhoneNumbers } from './phoneFields';
 import { calculateRegistrationAge, formatRegistrationAge } from './registrationAge';
@@ -14,27 +15,29 @@ import {
   type NativeRegistrationFieldControlProps,
 } from './registrationControls';
 import { BIRTH_MODES, type RegistrationFieldName, SEX_LABELS, type TextFieldEntry } from './registrationFields';
-import type { Registration } from './useRegistration';
+import { type RegistrationForm, useFormOff, usePiece } from './useRegistration';
 
 export interface FormProps {
-  form: Registration;
+  form: RegistrationForm;
 }
 
-export const isFormOff = ({ state }: Registration): boolean => state.readOnly || state.saving;
-
-const setIssue = ({ session }: Registration, name: RegistrationFieldName, issue?: string) => {
+function setIssue({ session }: RegistrationForm, name: RegistrationFieldName, issue?: string): void {
   const { issues } = session.view();
   if (issues[name] !== issue) session.change({ issues: { ...issues, [name]: issue } });
-};
+}
 
-const setValue = ({ session }: Registration, name: RegistrationFieldName, value: string) =>
+const setValue = ({ session }: RegistrationForm, name: RegistrationFieldName, value: string) =>
   session.edit({ fields: { ...session.view().fields, [name]: value } });
 
 /** For entries that can't be wrong while they change. */
-function answer(form: Registration, name: RegistrationFieldName, value: string): void {
+function answer(form: RegistrationForm, name: RegistrationFieldName, value: string): void {
   setValue(form, name, value);
   setIssue(form, name);
 }
+
+const useIssue = (form: RegistrationForm, name: RegistrationFieldName) => usePiece(form, ({ issues }) => issues[name]);
+const useValue = (form: RegistrationForm, name: RegistrationFieldName) =>
+  usePiece(form, ({ fields }) => fields[name] ?? '');
 
 function IssueText({ issue }: { issue: string | undefined }) {
   const styles = useUiStyles();
@@ -54,14 +57,13 @@ interface ControlProps extends FormProps, Pick<NativeRegistrationFieldControlPro
 }
 
 function Control({ form, name, ...looks }: ControlProps) {
-  const { fields, issues } = form.state;
   return (
     <NativeRegistrationFieldControl
       {...looks}
       field={name}
-      value={fields[name] ?? ''}
-      issue={issues[name]}
-      disabled={isFormOff(form)}
+      value={useValue(form, name)}
+      issue={useIssue(form, name)}
+      disabled={useFormOff(form)}
       onChange={(value) => setValue(form, name, value)}
       onIssue={(issue) => setIssue(form, name, issue)}
     />
@@ -74,10 +76,12 @@ const APPEARANCES: Partial<Record<RegistrationFieldName, 'multiline' | 'numbers'
   abha_number: 'numbers',
 };
 
-export function TextEntry({ form, entry }: FormProps & { entry: TextFieldEntry }) {
+export const TextEntry = ({ form, entry }: FormProps & { entry: TextFieldEntry }) =>
+  entry.name === 'informant_phone' ? <PhoneEntry form={form} /> : <LabelledEntry form={form} entry={entry} />;
+
+function LabelledEntry({ form, entry }: FormProps & { entry: TextFieldEntry }) {
   const { name, help, required = false } = entry;
-  if (name === 'informant_phone') return <PhoneEntry form={form} />;
-  const issue = form.state.issues[name];
+  const issue = useIssue(form, name);
   const label = t(entry.label);
   return (
     <Field>
@@ -90,16 +94,19 @@ export function TextEntry({ form, entry }: FormProps & { entry: TextFieldEntry }
 }
 
 function PhoneEntry({ form }: FormProps) {
-  const { fields, issues, server } = form.state;
-  const errorOf = (name: 'informant_phone' | 'informant_phone_2') => issues[name] && t(issues[name]);
+  const [first, second] = [useIssue(form, 'informant_phone'), useIssue(form, 'informant_phone_2')];
   return (
     <PhoneNumbers
       edge
-      values={fields}
-      errors={{ informant_phone: errorOf('informant_phone'), informant_phone_2: errorOf('informant_phone_2') }}
-      disabled={isFormOff(form)}
+      values={{
+        informant_phone: useValue(form, 'informant_phone'),
+        informant_phone_2: useValue(form, 'informant_phone_2'),
+      }}
+      errors={{ informant_phone: first && t(first), informant_phone_2: second && t(second) }}
+      disabled={useFormOff(form)}
       onChange={(name, value) => answer(form, name, value)}
       onValidity={(name, valid) => {
+        const { fields, server } = form.session.view();
         const isAsBefore = server !== undefined && (fields[name] ?? '') === (server.fields[name] ?? '');
         setIssue(form, name, valid || isAsBefore ? undefined : 'errPhone');
       }}
@@ -108,17 +115,16 @@ function PhoneEntry({ form }: FormProps) {
 }
 
 export function SexEntry({ form }: FormProps) {
-  const { fields, issues } = form.state;
-  const issue = issues.deceased_sex;
-  const chosen = SEX_VALUES.find((sex) => sex === fields.deceased_sex) ?? '';
+  const issue = useIssue(form, 'deceased_sex');
+  const chosen = useValue(form, 'deceased_sex');
   return (
     <Field>
       <FieldLabel label={t('fieldSex')} required={!issue} />
       <ChoiceList
         accessibilityLabel={t('fieldSex')}
         options={SEX_VALUES.map((value) => ({ value, label: t(SEX_LABELS[value]) }))}
-        value={chosen}
-        disabled={isFormOff(form)}
+        value={SEX_VALUES.find((sex) => sex === chosen) ?? ''}
+        disabled={useFormOff(form)}
         onChange={(sex) => answer(form, 'deceased_sex', sex)}
       />
       <IssueText issue={issue} />
@@ -126,12 +132,17 @@ export function SexEntry({ form }: FormProps) {
   );
 }
 
+function ageText(fields: RegistrationFields): string {
+  const age = calculateRegistrationAge(fields);
+  return age ? formatRegistrationAge(age) : '';
+}
+
 /** How much of the birth date is known, that much of it, and the age that follows. */
 export function BirthEntry({ form }: FormProps) {
-  const { fields, issues, birthMode } = form.state;
   const styles = useUiStyles();
-  const issue = issues.date_of_birth ?? issues.date_of_birth_partial;
-  const age = calculateRegistrationAge(fields);
+  const birthMode = usePiece(form, (state) => state.birthMode);
+  const issue = usePiece(form, ({ issues }) => issues.date_of_birth ?? issues.date_of_birth_partial);
+  const age = usePiece(form, ({ fields }) => ageText(fields));
   const label = t('fieldDateOfBirth');
   const part = { exact: 'dobExact', 'month-year': 'dobMonthYear', year: 'dobYearField', unknown: '' }[birthMode];
   return (
@@ -141,7 +152,7 @@ export function BirthEntry({ form }: FormProps) {
         accessibilityLabel={`${label} ${t('dobPrecision')}`}
         options={BIRTH_MODES.map((mode) => ({ value: mode.value, label: t(mode.label) }))}
         value={birthMode}
-        disabled={isFormOff(form)}
+        disabled={useFormOff(form)}
         onChange={form.actions.chooseBirthMode}
       />
       {birthMode !== 'unknown' && (
@@ -154,22 +165,23 @@ export function BirthEntry({ form }: FormProps) {
         />
       )}
       <IssueText issue={issue} />
-      {age && <Text style={styles.muted}>{formatRegistrationAge(age)}</Text>}
+      {age !== '' && <Text style={styles.muted}>{age}</Text>}
     </Field>
   );
 }
 
 /** Asked for while the day of birth is not known. */
 export function AgeEntry({ form }: FormProps) {
-  const { issues, birthMode } = form.state;
+  const birthMode = usePiece(form, (state) => state.birthMode);
+  const issue = useIssue(form, 'age_years');
   if (birthMode === 'exact') return null;
   const isNeeded = birthMode === 'unknown';
   const label = t(isNeeded ? 'fieldEstimatedAgeRequired' : 'fieldAge');
   return (
     <Field>
-      <FieldLabel label={label} required={isNeeded && !issues.age_years} />
+      <FieldLabel label={label} required={isNeeded && !issue} />
       <Control form={form} name="age_years" label={label} />
-      <IssueText issue={issues.age_years} />
+      <IssueText issue={issue} />
     </Field>
   );
 }

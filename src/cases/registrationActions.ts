@@ -17,7 +17,7 @@ import { type BirthMode, fixFrom, registrationFieldsFromCase } from './registrat
 import { isInterviewPlace, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
 import type { RegistrationSession } from './registrationSession';
-import { EMPTY_FORM, informantRules } from './registrationState';
+import { EMPTY_FORM } from './registrationState';
 import type { SiteTarget } from './sitePicker';
 
 /** Where the screen goes when a registration is dealt with. */
@@ -121,7 +121,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     const { server, projectId, readOnly } = state;
     const { deathId } = session;
     if (!server || !deathId || readOnly) return change({ saving: false });
-    const changes = correctionOf(state, server, informantRules(state, mode));
+    const changes = correctionOf(state, server);
     if (changes) {
       const found = await patchNativeDeathRegistration(userId, deathId, changes, server.updatedAt, projectId);
       change({
@@ -151,7 +151,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       projectId,
       siteId,
       orgUnitId,
-      fields: contentToSave(state, informantRules(state, mode)),
+      fields: contentToSave(state),
       consent: state.consent,
       copyKey: session.copyKey(),
     };
@@ -205,7 +205,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       change({ message: t('registerFixErrors') });
       return host.showMessage();
     }
-    if (informantRules(state, mode).consentNeeded) {
+    if (state.informant.consentNeeded) {
       change({ message: t('consentNeededBeforeSave') });
       return host.showMessage();
     }

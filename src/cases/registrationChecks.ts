@@ -9,7 +9,6 @@ import { identifierIssueText } from './identifierTexts';
 import { REGISTRATION_FIELDS, sameFix, withFix } from './registrationFields';
 import {
   type FieldIssues,
-  type InformantRules,
   type RegistrationMode,
   type RegistrationState,
   type ServerRegistration,
@@ -51,10 +50,8 @@ export function registrationProblems(
 }
 
 /** The registration as it is stored and sent: without what the respondent has not agreed to. */
-export function contentToSave(
-  { fields, location, consent }: RegistrationState,
-  { covered }: InformantRules,
-): RegistrationFields {
+export function contentToSave({ fields, location, consent, informant }: RegistrationState): RegistrationFields {
+  const { covered } = informant;
   const allowed = consent?.envelope.decision === 'granted' ? fields : withoutCovered(fields, covered);
   // The position says where the family lives, as the address does.
   const isPlaceAllowed = allowed === fields || !covered.includes('address');
@@ -65,9 +62,8 @@ export function contentToSave(
 export function correctionOf(
   state: RegistrationState,
   server: ServerRegistration,
-  { covered }: InformantRules,
 ): Record<string, unknown> | undefined {
-  const { fields, location, consent } = state;
+  const { fields, location, consent, informant } = state;
   const changes: Record<string, unknown> = {};
   for (const name of REGISTRATION_FIELDS) {
     const text = fields[name] ?? '';
@@ -82,8 +78,11 @@ export function correctionOf(
     Object.assign(changes, { latitude, longitude, accuracy_m });
   }
   if (Object.keys(changes).length === 0) return undefined;
-  return withConsent(changes, consent, covered);
+  return withConsent(changes, consent, informant.covered);
 }
 
-const withConsent = (changes: Record<string, unknown>, consent: ConsentRecord | undefined, covered: string[]) =>
-  consent && covered.some((name) => name in changes) ? { ...changes, consent: consent.envelope } : changes;
+const withConsent = (
+  changes: Record<string, unknown>,
+  consent: ConsentRecord | undefined,
+  covered: readonly string[],
+) => (consent && covered.some((name) => name in changes) ? { ...changes, consent: consent.envelope } : changes);

@@ -31,7 +31,7 @@ import {
   storedTarget,
   targetsOf,
 } from './registrationPlaces';
-import { EMPTY_FORM, type RegistrationMode, type RegistrationState, START } from './registrationState';
+import { EMPTY_FORM, informantRules, type RegistrationMode, type RegistrationState, START } from './registrationState';
 
 export interface RegistrationRoute {
   projectId?: string | undefined;
@@ -74,6 +74,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
 
   function change(next: Partial<RegistrationState>): void {
     state = { ...state, ...next };
+    state.informant = informantRules(state, mode);
     for (const listener of [...listeners]) listener();
   }
 

@@ -51,6 +51,18 @@ export interface RegistrationState {
   consentConfig?: ConsentConfig | undefined;
   consent?: ConsentRecord | undefined;
   refusal: { age: string; sex: string };
+  informant: InformantRules;
+}
+
+export interface InformantRules {
+  /** Fields that the respondent's consent covers. */
+  covered: readonly string[];
+  /** There is a notice with which consent can be asked. */
+  canAsk: boolean;
+  /** The covered fields may be filled. */
+  isOpen: boolean;
+  /** Something covered was entered, and nobody agreed to it. */
+  consentNeeded: boolean;
 }
 
 export const EMPTY_FIELDS: RegistrationFields = { deceased_name: '', deceased_sex: '', date_of_death: '' };
@@ -77,6 +89,7 @@ export const START: RegistrationState = {
   identifierTypes: [],
   identifiersEditable: true,
   refusal: { age: '', sex: '' },
+  informant: { covered: [], canAsk: false, isOpen: false, consentNeeded: false },
 };
 
 const textOf = (fields: RegistrationFields | undefined, name: string): string => {
@@ -90,17 +103,7 @@ export const shownIdentifiers = (
   mode: RegistrationMode,
 ): IdentifierType[] => (mode !== 'server' || identifiersEditable ? identifierTypes : []);
 
-export interface InformantRules {
-  /** Fields that the respondent's consent covers. */
-  covered: string[];
-  /** There is a notice with which consent can be asked. */
-  canAsk: boolean;
-  /** The covered fields may be filled. */
-  isOpen: boolean;
-  /** Something covered was entered, and nobody agreed to it. */
-  consentNeeded: boolean;
-}
-
+/** The very same rules while nothing about them changes, so that what depends on them is not drawn for every letter. */
 export function informantRules(state: RegistrationState, mode: RegistrationMode): InformantRules {
   const { fields, server, consent, consentConfig } = state;
   const covered = coveredFieldsOf(consentConfig);
@@ -109,10 +112,11 @@ export function informantRules(state: RegistrationState, mode: RegistrationMode)
     const text = textOf(fields, name);
     return text.trim() !== '' && (mode !== 'server' || text !== textOf(server?.fields, name));
   });
-  return {
+  const rules: InformantRules = {
     covered,
     canAsk: registrationConsentGate(consentConfig).state === 'ask',
     isOpen: isGranted || mode === 'server' || (isEntered && !consent),
     consentNeeded: isEntered && !isGranted && (mode !== 'server' || consentConfig?.consent_required === true),
   };
+  return JSON.stringify(rules) === JSON.stringify(state.informant) ? state.informant : rules;
 }

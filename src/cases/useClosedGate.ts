@@ -2,13 +2,14 @@ import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { type ClosedGate, checkCollectionGate } from '../sync/collectionGate';
 import { targetsOf } from './registrationPlaces';
-import type { RegistrationMode, RegistrationState } from './registrationState';
+import { type RegistrationForm, usePiece } from './useRegistration';
 
 /** Why nothing can be registered at any place of the project; nothing while one is open. */
-export function useClosedGate(
-  { db, places, projectId }: RegistrationState,
-  mode: RegistrationMode,
-): ClosedGate | undefined {
+export function useClosedGate(form: RegistrationForm): ClosedGate | undefined {
+  const { mode } = form.session;
+  const db = usePiece(form, (state) => state.db);
+  const places = usePiece(form, (state) => state.places);
+  const projectId = usePiece(form, (state) => state.projectId);
   const { lockVersion } = useAppState();
   const [gate, setGate] = useState<ClosedGate>();
 

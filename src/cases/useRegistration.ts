@@ -7,8 +7,24 @@ import { useLeaveGuard } from '../interview/useLeaveGuard';
 import type { AccountRecord } from '../model/account';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { isUnlocked } from '../store/interviewerDb';
-import { createRegistrationActions, type RegistrationHost } from './registrationActions';
-import { createRegistrationSession, type RegistrationRoute } from './registrationSession';
+import { createRegistrationActions, type RegistrationActions, type RegistrationHost } from './registrationActions';
+import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
+import type { RegistrationState } from './registrationState';
+
+/** What the parts of the form are given. It stays the same, so that each part is drawn only when its own piece changes. */
+export interface RegistrationForm {
+  session: RegistrationSession;
+  actions: RegistrationActions;
+}
+
+/** `pick` gives a member of the state or a plain value. */
+export function usePiece<Piece>({ session }: RegistrationForm, pick: (state: RegistrationState) => Piece): Piece {
+  const read = () => pick(session.view());
+  return useSyncExternalStore(session.subscribe, read, read);
+}
+
+export const useFormOff = (form: RegistrationForm): boolean =>
+  usePiece(form, ({ readOnly, saving }) => readOnly || saving);
 
 /** Ties one visit to the form to the screen: what the user looks at, locks, and the way out. */
 export function useRegistration(account: AccountRecord, route: RegistrationRoute) {
@@ -26,7 +42,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     latest.current = { account: current, router, isInFront };
   });
 
-  const [{ session, actions }] = useState(() => {
+  const [form] = useState((): RegistrationForm => {
     const params = (more: Record<string, string | undefined>) => ({ userId, ...more });
     const exits: RegistrationHost['exits'] = {
       back: () => goBack(latest.current.router, latest.current.account ?? account),
@@ -51,7 +67,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     };
     return { session: made, actions: createRegistrationActions(made, host) };
   });
-  const state = useSyncExternalStore(session.subscribe, session.view, session.view);
+  const { session, actions } = form;
 
   useFocusEffect(
     useCallback(() => {
@@ -85,14 +101,10 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   }, [guard, session, userId]);
 
   return {
-    state,
-    session,
-    actions,
+    form,
     scroll,
     isInFront,
     /** The user is on the way out, with changes that nobody has saved. */
     leaving: leaving && { discard: leaving.proceed, stay: () => setLeaving(undefined) },
   };
 }
-
-export type Registration = ReturnType<typeof useRegistration>;
