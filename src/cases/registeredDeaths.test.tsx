@@ -65,13 +65,14 @@ async function open(query = ''): Promise<void> {
   await waitFor(() => expect(ready).toBe(true));
   act(() => router.push(`/worklist?userId=${reporter.userId}${query}`));
 }
-const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
-const edits = () => screen.queryAllByRole('button', { name: 'Edit registration' });
+const press = async (name: string) => userEvent.click(await screen.findByText(name));
+// By text: a search by role through so many cards takes long.
+const edits = () => screen.queryAllByText('Edit registration');
 
 test('who only registers deaths gets the list of them, and corrects one of a later page', async () => {
   await open('&view=interviews');
   await waitFor(() => expect(edits()).toHaveLength(50));
-  expect(screen.queryByRole('button', { name: 'My interviews' })).toBeNull();
+  expect(screen.queryByText('My interviews')).toBeNull();
   await press('Load more');
   await waitFor(() => expect(edits().length).toBeGreaterThan(50));
   await userEvent.click(edits().at(-1) as HTMLElement);

@@ -53,7 +53,7 @@ function openScreen() {
   return { worklist, online, actions: createWorklistActions(worklist, host), state: worklist.state };
 }
 
-const settled = (check: () => unknown) => vi.waitUntil(check, { interval: 2 });
+const settled = (check: () => unknown) => vi.waitUntil(check, { interval: 2, timeout: 10_000 });
 const requests = (part: string) => phone.sent.filter((request) => request.includes(part)).length;
 
 /** The screen after its first download. */

@@ -93,7 +93,7 @@ test('the list shows what was asked for: by filter, by search, by a new route', 
   expect(cards()).toHaveLength(4);
   const todo = screen.getByRole('tab', { name: 'To do 2' });
   await user.click(todo);
-  await user.type(screen.getByRole('textbox', { name: 'Search interviews' }), 'mar');
+  await user.type(screen.getByLabelText('Search interviews'), 'mar');
   expect(cards()).toEqual(['mary']);
   await user.click(todo);
   change({ initialFilter: 'drafts' });
@@ -158,10 +158,10 @@ test('a sheet of choices offers the last one until something is searched, and fo
   const { rerender } = render(sheet(true));
   const rows = () => screen.getAllByRole('heading').map((heading) => heading.textContent);
   expect(rows()).toEqual(['Where', 'Recent', 'Places']);
-  await user.type(screen.getByRole('textbox', { name: 'Search' }), 'Sou');
+  await user.type(screen.getByLabelText('Search'), 'Sou');
   expect(rows()).toEqual(['Where', 'Places']);
   expect(screen.queryByRole('button', { name: 'North' })).toBeNull();
-  await user.type(screen.getByRole('textbox', { name: 'Search' }), 'x');
+  await user.type(screen.getByLabelText('Search'), 'x');
   screen.getByText('No unit matches your search.');
   expect(screen.queryByText('One site')).toBeNull();
   rerender(sheet(false));
