@@ -12,7 +12,6 @@ import {
   projectOf,
   Refused,
   type Rooms,
-  sessionOfToken,
   sha256,
   signedIn,
 } from './practice';
@@ -233,10 +232,7 @@ export const addAuth: Rooms = (app, practice) => {
   });
 
   app.delete(path('/sessions/current'), (c) => {
-    const token = c.req.header('authorization')?.replace(/^Bearer /, '') ?? '';
-    const session = sessionOfToken(practice, token);
-    if (!session) throw new Refused(401, 'unauthorized');
-    session.ended = true;
+    signedIn(c, practice).session.ended = true;
     return c.body(null, 204);
   });
 

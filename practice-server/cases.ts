@@ -1,4 +1,5 @@
 import type { Context } from 'hono';
+import { WrongRequest } from './checks';
 import { atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
 import type { Death, Project, Role, User } from './state';
 
@@ -23,6 +24,13 @@ export function deathOf(c: Context, practice: Practice, id: string | undefined) 
   const sees = may(who.user, project, death, 'interviewer', ...OVERSEES) || death.registered_by === who.user.user_id;
   if (!sees) throw new Refused(403, 'project_forbidden');
   return { who, death, project };
+}
+
+/** The death of the path, for somebody who follows its family up until the interview. */
+export function caseOf(c: Context, practice: Practice, id: string | undefined) {
+  const found = deathOf(c, practice, id);
+  if (!may(found.who.user, found.project, found.death, 'interviewer')) throw new Refused(403, 'project_forbidden');
+  return found;
 }
 
 function split(name: string): { givenNames: string; surname?: string } {
@@ -192,6 +200,7 @@ export function pageOf(
 ) {
   const newest = deaths.toReversed();
   const from = cursor ? newest.findIndex((death) => death.death_id === cursor) + 1 : 0;
+  if (cursor && from === 0) throw new WrongRequest('cursor names no page');
   const rest = newest.slice(from).filter(isWanted);
   const page = rest.slice(0, limit);
   return { page, next_cursor: rest.length > limit ? (page.at(-1)?.death_id ?? null) : null };

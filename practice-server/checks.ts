@@ -30,7 +30,10 @@ export const anyRecord: Check<Json> = (value, name) => (isRecord(value) ? value 
 
 export const uuid = text(/^[0-9a-f]{8}-([0-9a-f]{4}-){3}[0-9a-f]{12}$/i, 'a UUID');
 export const sha256 = text(/^[0-9a-f]{64}$/, 'a SHA-256 in lower-case hex digits');
-export const day = text(/^\d{4}-\d{2}-\d{2}$/, 'a date');
+export const isDay = (text: string): boolean =>
+  /^\d{4}-\d{2}-\d{2}$/.test(text) && !Number.isNaN(Date.parse(text)) && new Date(text).toISOString().startsWith(text);
+export const day: Check<string> = (value, name) =>
+  typeof value === 'string' && isDay(value) ? value : wrong(name, 'a date');
 
 const OFFSET_TIME = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:\d{2})$/;
 export const time: Check<string> = (value, name) =>
@@ -62,7 +65,7 @@ export const fields =
   <S extends Record<string, Check<unknown>>>(shape: S): Check<{ [K in keyof S]: Checked<S[K]> }> =>
   (value, name) => {
     const given = anyRecord(value, name);
-    const path = (key: string) => (name === 'The body' ? key : `${name}.${key}`);
+    const path = (key: string) => (/^The (body|query)$/.test(name) ? key : `${name}.${key}`);
     const unknown = Object.keys(given).find((key) => !Object.hasOwn(shape, key));
     if (unknown !== undefined) throw new WrongRequest(`${path(unknown)} is unknown here`);
     return Object.fromEntries(

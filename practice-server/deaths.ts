@@ -1,10 +1,11 @@
-import { caseDetail, caseItem, deathOf, may, OVERSEES, pageOf, registeredDeath } from './cases';
+import { caseDetail, caseItem, caseOf, deathOf, may, OVERSEES, pageOf, registeredDeath } from './cases';
 import {
   anyText,
   type Check,
   count,
   fields,
   finite,
+  isDay,
   isRecord,
   type Json,
   list,
@@ -27,6 +28,7 @@ import {
   notify,
   type Practice,
   projectOf,
+  queryOf,
   Refused,
   type Rooms,
   type Who,
@@ -57,6 +59,7 @@ export const REGISTRATION_FIELDS = [
   'remarks',
 ] as const;
 
+const deathState = oneOf(...ACTIVE_STATES, 'submitted', 'completed', 'closed', 'duplicate', 'cancelled');
 const DEMO_DEATHS = 20;
 const PAGE = 50;
 const CASE_PAGE = 200;
@@ -106,15 +109,16 @@ function checkFields(practice: Practice, given: Record<string, string>): void {
   }
   const formats: Record<string, RegExp> = {
     deceased_sex: /^(male|female|undetermined|unknown)$/,
-    date_of_death: /^\d{4}-\d{2}-\d{2}$/,
-    date_of_birth: /^\d{4}-\d{2}-\d{2}$/,
-    date_of_birth_partial: /^\d{4}(-\d{2})?$/,
+    date_of_birth_partial: /^\d{4}(-(0[1-9]|1[0-2]))?$/,
     age_years: /^\d{1,3}$/,
     informant_phone: /^\d{10}$/,
     informant_phone_2: /^\d{10}$/,
     abha_number: /^\d{14}$/,
   };
-  const wrong = Object.keys(formats).filter((name) => given[name] && !formats[name]?.test(given[name]));
+  const wrong = [
+    ...Object.keys(formats).filter((name) => given[name] && !formats[name]?.test(given[name])),
+    ...['date_of_death', 'date_of_birth'].filter((name) => given[name] && !isDay(given[name])),
+  ];
   if (wrong.length > 0) throw invalid(wrong, 'These details are not in the right form.');
   // The phone's day may have begun before the server's.
   const tomorrow = new Date(practice.now() + 86_400_000).toISOString().slice(0, 10);
@@ -258,15 +262,19 @@ export const addDeaths: Rooms = (app, practice) => {
   app.get(`${intake}/deaths`, (c) => {
     const who = atWork(c, practice);
     const { deaths, projects } = practice.state;
-    const mine = c.req.query('registered') === 'mine';
+    const { registered, cursor } = queryOf(c, {
+      limit: optional(oneOf(String(PAGE))),
+      registered: optional(oneOf('mine')),
+      cursor: optional(text()),
+    });
     const isWanted = (death: Death) => {
       const project = projects.get(death.project_id);
       const isMember = who.user.grants.some((grant) => grant.project_id === death.project_id);
       if (!project || project.training !== isTraining(c) || !isMember) return false;
       if (death.registered_by === who.user.user_id) return true;
-      return !mine && may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES);
+      return !registered && may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES);
     };
-    const { page, next_cursor } = pageOf([...deaths.values()], c.req.query('cursor'), PAGE, isWanted);
+    const { page, next_cursor } = pageOf([...deaths.values()], cursor, PAGE, isWanted);
     const rows = page.flatMap((death) => {
       const project = projects.get(death.project_id);
       return project ? registeredDeath(practice, who, project, death, REGISTRATION_FIELDS) : [];
@@ -314,11 +322,18 @@ export const addDeaths: Rooms = (app, practice) => {
   app.get(`${intake}/cases`, (c) => {
     const who = atWork(c, practice);
     const { deaths, projects } = practice.state;
-    const projectId = c.req.query('project_id');
+    const asked = queryOf(c, {
+      project_id: optional(text()),
+      limit: optional(text()),
+      state: optional(text()),
+      mine: optional(oneOf('true', 'false')),
+      cursor: optional(text()),
+    });
+    const projectId = asked.project_id;
     if (projectId) projectOf(c, practice, who, projectId);
-    const limit = count(Number(c.req.query('limit') ?? PAGE), 'limit');
+    const limit = count(Number(asked.limit ?? PAGE), 'limit');
     if (limit < 1 || limit > CASE_PAGE) throw new WrongRequest(`limit must be from 1 to ${CASE_PAGE}`);
-    const states = c.req.query('state')?.split(',');
+    const states = asked.state?.split(',').map((state) => deathState(state, 'state'));
     const isMine = (death: Death) =>
       death.registered_by === who.user.user_id ||
       [...practice.state.drafts.values()].some(
@@ -337,8 +352,8 @@ export const addDeaths: Rooms = (app, practice) => {
       [...Map.groupBy(visible, (death) => death.state)].map(([state, group]) => [state, group.length]),
     );
     const isWanted = (death: Death) =>
-      (!states || states.includes(death.state)) && (c.req.query('mine') !== 'true' || isMine(death));
-    const { page, next_cursor } = pageOf(visible, c.req.query('cursor'), limit, isWanted);
+      (!states || states.includes(death.state)) && (asked.mine !== 'true' || isMine(death));
+    const { page, next_cursor } = pageOf(visible, asked.cursor, limit, isWanted);
     const cases = page.flatMap((death) => {
       const project = projects.get(death.project_id);
       return project ? caseItem(practice, who, project, death) : [];
@@ -352,7 +367,7 @@ export const addDeaths: Rooms = (app, practice) => {
   });
 
   app.post(`${intake}/cases/:id/attempts`, async (c) => {
-    const { who, death, project } = deathOf(c, practice, c.req.param('id'));
+    const { who, death, project } = caseOf(c, practice, c.req.param('id'));
     const sent = await bodyOf(
       c,
       fields({
@@ -386,7 +401,7 @@ export const addDeaths: Rooms = (app, practice) => {
   });
 
   app.post(`${intake}/cases/:id/visit`, async (c) => {
-    const { who, death, project } = deathOf(c, practice, c.req.param('id'));
+    const { who, death, project } = caseOf(c, practice, c.req.param('id'));
     const { next_visit_at } = await bodyOf(c, fields({ next_visit_at: nullable(time) }));
     if (!ACTIVE_STATES.includes(death.state)) throw new Refused(409, 'case_closed');
     if (death.next_visit_at !== next_visit_at) {

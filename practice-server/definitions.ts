@@ -1,4 +1,5 @@
-import { atWork, projectOf, Refused, type Rooms, sha256 } from './practice';
+import { anyText, optional, text } from './checks';
+import { atWork, projectOf, queryOf, Refused, type Rooms, sha256 } from './practice';
 import type { Project } from './state';
 
 // The questionnaire definitions of the projects. Each text is made once for all servers of the process, at its first
@@ -28,9 +29,11 @@ export const currentVersion = (project: Project): string => project.definition_v
 
 export const addDefinitions: Rooms = (app, practice) => {
   app.get('/api/v1/instruments/:code/definition', async (c) => {
-    const project = projectOf(c, practice, atWork(c, practice), c.req.query('project_id') ?? '');
-    const version = c.req.query('version') ?? currentVersion(project);
-    const extensions = c.req.query('extensions')?.split(',').filter(Boolean) ?? project.extensions;
+    const who = atWork(c, practice);
+    const asked = queryOf(c, { project_id: text(), version: optional(text()), extensions: optional(anyText) });
+    const project = projectOf(c, practice, who, asked.project_id);
+    const version = asked.version ?? currentVersion(project);
+    const extensions = asked.extensions?.split(',').filter(Boolean) ?? project.extensions;
     if (c.req.param('code') !== 'WHO_2022_VA' || !project.definition_versions.includes(version)) {
       throw new Refused(404, 'not_found');
     }

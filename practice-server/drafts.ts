@@ -19,7 +19,7 @@ import {
   WrongRequest,
 } from './checks';
 import { checkPlace } from './deaths';
-import { currentVersion } from './definitions';
+import { currentVersion, definitionOf } from './definitions';
 import {
   ACTIVE_STATES,
   atWork,
@@ -30,6 +30,7 @@ import {
   notify,
   type Practice,
   projectOf,
+  queryOf,
   Refused,
   type Rooms,
   sha256,
@@ -76,10 +77,25 @@ export const formFields = {
   clockOffsetSeconds: optional(finite),
 };
 
-export function checkPin(form: { definitionSha256?: unknown; definitionExtensions?: unknown }): void {
-  if (!form.definitionSha256 !== !form.definitionExtensions) {
+/** An interview on a served questionnaire names the very text that it was held on. */
+export async function checkPin(
+  project: Project,
+  form: {
+    instrumentVersion: string;
+    definitionSha256?: string | undefined;
+    definitionExtensions?: string[] | undefined;
+  },
+): Promise<void> {
+  const { instrumentVersion, definitionSha256, definitionExtensions } = form;
+  if (!definitionSha256 !== !definitionExtensions) {
     throw new WrongRequest('definitionSha256 and definitionExtensions go together');
   }
+  if (!definitionExtensions) return;
+  const isServed =
+    project.definition_versions.includes(instrumentVersion) &&
+    definitionExtensions.every((name) => project.extensions.includes(name)) &&
+    (await definitionOf(instrumentVersion, definitionExtensions)).sha256 === definitionSha256;
+  if (!isServed) throw new WrongRequest('definitionSha256 names no questionnaire of this project');
 }
 
 /** The answers as text, checked against their hash. */
@@ -168,7 +184,8 @@ export function interviewPlace(
 ): { project: Project; place: Place; death: Death | undefined } {
   const project = projectOf(c, practice, who, sent.project_id);
   const place = { project_id: sent.project_id, site_id: sent.site_id, org_unit_id: sent.org_unit_id ?? null };
-  if (project.web_intake_mode === 'off') throw new Refused(403, 'project_intake_off');
+  const needsRegistration = project.web_intake_mode === 'death_register' && !sent.death_id;
+  if (project.web_intake_mode === 'off' || needsRegistration) throw new Refused(403, 'project_intake_off');
   const death = practice.state.deaths.get(sent.death_id ?? '');
   if (sent.death_id && !death) throw new Refused(404, 'not_found');
   const isSamePlace =
@@ -197,6 +214,10 @@ export function checkRefusal(
     throw new Refused(409, 'refusal_stale', { draft_id: held.draft_id });
   }
 }
+
+/** A phone's time by the server's clock; phones tell by how many seconds theirs is ahead. */
+export const byServerClock = (time: string, form: { clockOffsetSeconds?: number | undefined }): number =>
+  Date.parse(time) - (form.clockOffsetSeconds ?? 0) * 1000;
 
 const snapshot = fields({
   project_id: text(),
@@ -245,22 +266,27 @@ export const addDrafts: Rooms = (app, practice) => {
   app.post(`${intake}/drafts/sync`, async (c) => {
     const who = atWork(c, practice);
     const sent = await bodyOf(c, snapshot);
-    checkPin(sent.draft);
     const answers = answersOf(sent);
-    const { death, place: where } = interviewPlace(c, practice, who, sent);
+    const { project, death, place: where } = interviewPlace(c, practice, who, sent);
+    await checkPin(project, sent.draft);
     if (!death || !ACTIVE_STATES.includes(death.state)) throw new Refused(409, 'conflict');
     const held = openDraft(practice, who, death);
     checkRefusal(held, sent, answers);
     const draft = held ?? newDraft(practice, who, where, death, sent.client_draft_id);
 
-    const isRepeat = draft.saved_at === sent.savedAt && draft.answers_sha256 === sent.answers_sha256;
-    const isNewer = !draft.saved_at || Date.parse(draft.saved_at) <= Date.parse(sent.savedAt);
-    const conflict = !isRepeat && draft.saved_at !== null && sent.base_updated_at !== draft.updated_at;
+    const isOwn = draft.saved_by === sent.client_draft_id;
+    const isRepeat =
+      isOwn && draft.answers_sha256 === sent.answers_sha256 && draft.form.updatedAt === sent.draft.updatedAt;
+    // What goes on from the copy that is here is newer, whatever the phone's clock says.
+    const goesOn = sent.base_updated_at === draft.updated_at;
+    const savedAt = byServerClock(sent.savedAt, sent.draft);
+    const isNewer = !draft.saved_at || goesOn || Date.parse(draft.saved_at) <= savedAt;
+    const conflict = draft.saved_at !== null && !goesOn && !isOwn;
     if (isNewer && !isRepeat) {
       Object.assign(draft, {
         client_draft_id: draft.client_draft_id ?? sent.client_draft_id,
         updated_at: practice.stamp(),
-        saved_at: sent.savedAt,
+        saved_at: new Date(savedAt).toISOString(),
         saved_by: sent.client_draft_id,
         form: sent.draft,
         answers_json: sent.answers_json,
@@ -290,7 +316,7 @@ export const addDrafts: Rooms = (app, practice) => {
 
   app.get(`${intake}/drafts`, (c) => {
     const who = atWork(c, practice);
-    const status = c.req.query('status') ?? 'draft';
+    const { status = 'draft' } = queryOf(c, { status: optional(oneOf('draft', 'submitted')) });
     const { interviews, deaths, drafts } = practice.state;
     const listed = [...drafts.values()]
       .filter(

@@ -121,6 +121,42 @@ test('a registration is refused for what is wrong with it', async () => {
   expect(warnings).toMatchObject([{ code: 'identifier_in_use', field: 'identifiers.HH' }]);
 });
 
+test('what the project, the role or the questionnaire does not allow is refused', async () => {
+  const refusal = ({ status, body }: { status: number; body: { code: string } }) => [status, body.code];
+  const hills = { project_id: tree.projectId, site_id: tree.siteId, org_unit_id: tree.orgUnitId };
+  const traveller = await signIn(server, PRACTICE.severalProjects);
+  const unregistered = await traveller.post('/intake/drafts', { ...hills, client_draft_id: randomUUID() });
+  expect(refusal(unregistered)).toEqual([403, 'project_intake_off']);
+
+  const reporter = await signIn(server, PRACTICE.reporter);
+  const { death_id } = (await register(reporter)).body.case;
+  const attempt = { client_attempt_id: randomUUID(), outcome: 'reached' };
+  expect(refusal(await reporter.post(`/intake/cases/${death_id}/attempts`, attempt))).toEqual([
+    403,
+    'project_forbidden',
+  ]);
+
+  expect(log).not.toHaveBeenCalled();
+  const pinned = { ...form(), definitionSha256: hash('another text'), definitionExtensions: [] };
+  expect((await sync(phone, death_id, {}, HOUR, { draft: pinned })).status).toBe(400);
+  expect((await phone.get('/intake/cases?projct_id=RIVER')).status).toBe(400);
+  expect(log.mock.calls.join()).toMatch(/names no questionnaire.*projct_id is unknown/);
+
+  await submit(phone, undefined, { Id10013: 'yes' });
+  const [{ va_sid }] = (await phone.get('/intake/drafts?status=submitted')).body.drafts;
+  Object.assign(server.state.users.get(PRACTICE.interviewer.userId) ?? {}, { grants: [] });
+  const answers_json = '{}';
+  const revision = {
+    reason_code: 'more_information',
+    answers_json,
+    answers_sha256: hash(answers_json),
+    completion: { valid: true, issues: [] },
+    draft: { instrumentVersion: '2026081401', deviceClockAt: HOUR },
+  };
+  const revised = await phone.post(`/intake/submissions/${encodeURIComponent(va_sid)}/revisions`, revision);
+  expect(refusal(revised)).toEqual([403, 'project_forbidden']);
+});
+
 test('somebody who only registers deaths gets the short answer', async () => {
   const { body } = await register(await signIn(server, PRACTICE.reporter));
   const update = `/api/v1/intake/deaths/${body.case.death_id}`;

@@ -1,7 +1,7 @@
 import { accessOf } from './access';
 import { endSessions, phonesOf } from './auth';
-import { anyRecord, count, day, fields, oneOf, text, uuid, WrongRequest } from './checks';
-import { atWork, bodyOf, isPassword, Refused, type Rooms, signedIn } from './practice';
+import { anyRecord, count, day, fields, oneOf, text, uuid } from './checks';
+import { atWork, bodyOf, isPassword, queryOf, Refused, type Rooms, signedIn } from './practice';
 
 // The user's own endpoints: access, terms, devices, notifications, and the end of an account.
 
@@ -88,9 +88,7 @@ export const addMe: Rooms = (app, practice) => {
 
   app.get(path('/notifications'), (c) => {
     const { user, session } = atWork(c, practice);
-    const after = Number(c.req.query('after'));
-    if (!c.req.query('after') || !Number.isSafeInteger(after) || after < 0)
-      throw new WrongRequest('after is a whole number');
+    const after = Number(queryOf(c, { after: text(/^\d+$/, 'a whole number') }).after);
     const notifications = [...practice.state.notifications.values()]
       .filter((item) => item.user_id === user.user_id && item.id > after && item.session_id !== session.session_id)
       .slice(0, PAGE)

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
 import type { Context, Hono } from 'hono';
-import { type Check, type Json, WrongRequest } from './checks';
+import { type Check, type Checked, fields, type Json, oneOf, optional, text, WrongRequest } from './checks';
 import type { Death, Host, Notification, PracticeState, Project, Role, Session, User } from './state';
 
 // What every room of the practice server works with: the records, the clock, and who is asking.
@@ -56,6 +56,18 @@ export async function bodyOf<T>(c: Context, check: Check<T>): Promise<T> {
   return check(body, 'The body');
 }
 
+/** What the query says. A misspelt parameter would otherwise look like one that was left out. */
+export const queryOf = <S extends Record<string, Check<unknown>>>(
+  c: Context,
+  shape: S,
+): { [K in keyof S]: Checked<S[K]> } =>
+  fields({
+    ...shape,
+    training: optional(oneOf('1')),
+    // Phones add the time to keep copies out of the way.
+    _: optional(text()),
+  })(c.req.query(), 'The query') as never;
+
 export const hostOf = (c: Context): Host => (c.req.header('x-practice-host')?.startsWith('demo.') ? 'demo' : 'project');
 export const isTraining = (c: Context): boolean => c.req.query('training') === '1';
 
@@ -79,6 +91,8 @@ export function sessionOfToken(practice: Practice, token: string): Session | und
   return session && session.access_sha256 === sha256(token) ? session : undefined;
 }
 
+const BROWSER_HEADERS = ['x-csrftoken', 'x-tamsel-launch-token', 'x-tamsel-background'];
+
 /** Who is asking, whatever the server still wants of that user. */
 export function signedIn(c: Context, practice: Practice): Who {
   const bearer = c.req.header('authorization')?.match(/^Bearer (.+)$/)?.[1];
@@ -90,7 +104,7 @@ export function signedIn(c: Context, practice: Practice): Who {
   }
   if (user.revoked) throw new Refused(401, 'session_revoked');
   if (session.ended || Date.parse(session.access_expires_at) <= practice.now()) throw new Refused(401, 'unauthorized');
-  if (bearer && (c.req.header('x-csrftoken') || c.req.header('x-tamsel-launch-token'))) {
+  if (bearer && BROWSER_HEADERS.some((name) => c.req.header(name))) {
     throw new WrongRequest('A request with a bearer token carries no browser headers');
   }
   if (!bearer && !['GET', 'HEAD'].includes(c.req.method) && c.req.header('x-csrftoken') !== session.csrf) {

@@ -1,6 +1,7 @@
+import { optional, text } from './checks';
 import { currentVersion, definitionOf } from './definitions';
 import { consentConfig } from './notices';
-import { atWork, projectOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, projectOf, queryOf, Refused, type Rooms, sha256 } from './practice';
 import type { Project } from './state';
 
 // What a phone takes along into the field: form options, prefill, identifiers, notices and translations.
@@ -86,14 +87,17 @@ export const addReferenceData: Rooms = (app, practice) => {
   });
 
   app.get('/api/v1/intake/identifier-types', (c) =>
-    c.json({ identifier_types: project(c, c.req.query('project_id')).project.identifier_types }),
+    c.json({ identifier_types: project(c, queryOf(c, { project_id: text() }).project_id).project.identifier_types }),
   );
 
-  app.get('/api/v1/intake/consent-config', (c) => c.json(consentConfig(project(c, c.req.query('project_id')).project)));
+  app.get('/api/v1/intake/consent-config', (c) =>
+    c.json(consentConfig(project(c, queryOf(c, { project_id: text() }).project_id).project)),
+  );
 
   app.get('/api/v1/instruments/:code/translations/:locale', (c) => {
     // The browser asks without a project.
-    if (c.req.query('project_id')) project(c, c.req.query('project_id'));
+    const { project_id } = queryOf(c, { project_id: optional(text()) });
+    if (project_id) project(c, project_id);
     else atWork(c, practice);
     if (c.req.param('code') !== 'WHO_2022_VA' || c.req.param('locale') !== 'hi') throw new Refused(404, 'not_found');
     return c.json(TRANSLATION);

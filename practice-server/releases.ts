@@ -1,20 +1,14 @@
-import { readFileSync } from 'node:fs';
+import { version } from '../package.json';
 import type { Rooms } from './practice';
 
 // The app's own updates: the newest release is always the one that is running.
 
 export const addReleases: Rooms = (app) => {
-  let version: string | undefined;
-  const current = () => {
-    version ??= (JSON.parse(readFileSync(new URL('../package.json', import.meta.url), 'utf8')) as { version: string })
-      .version;
-    return version;
-  };
   app.get('/api/v1/app/android/latest', (c) => {
     const isOrvo = c.req.query('variant') === 'orvo';
-    const [major = 0, minor = 0, patch = 0] = current().split('.').map(Number);
+    const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number);
     return c.json({
-      version: isOrvo ? `${current()}-orvo.1` : current(),
+      version: isOrvo ? `${version}-orvo.1` : version,
       version_code: major * 10_000 + minor * 100 + patch,
       url: 'https://practice.tamsel.example/downloads/tamsel.apk',
       variant: isOrvo ? 'orvo' : 'normal',

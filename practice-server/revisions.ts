@@ -1,7 +1,8 @@
 import { checkAttachments } from './attachments';
+import { may } from './cases';
 import { sha256 as digest, fields, oneOf, text, time } from './checks';
-import { answersOf, formFields } from './drafts';
-import { ACTIVE_STATES, atWork, bodyOf, newId, Refused, type Rooms } from './practice';
+import { answersOf, checkPin, formFields } from './drafts';
+import { ACTIVE_STATES, atWork, bodyOf, newId, projectOf, Refused, type Rooms } from './practice';
 import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
 
 // Later versions of an interview that was already received.
@@ -29,9 +30,12 @@ export const addRevisions: Rooms = (app, practice) => {
     );
     const answers = answersOf(sent);
     const interview = practice.state.interviews.get(c.req.param('sid'));
-    if (interview?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    const draft = practice.state.drafts.get(interview?.draft_id ?? '');
+    if (!interview || !draft || interview.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    const project = projectOf(c, practice, who, interview.project_id);
+    if (!may(who.user, project, draft, 'interviewer')) throw new Refused(403, 'project_forbidden');
+    await checkPin(project, sent.draft);
     const death = practice.state.deaths.get(interview.death_id ?? '');
-    const draft = practice.state.drafts.get(interview.draft_id);
     const changed = interview.answers_sha256 !== sent.answers_sha256;
     if (changed) {
       if (interview.workflow_state === 'coded') throw new Refused(409, 'revision_locked');
@@ -49,7 +53,7 @@ export const addRevisions: Rooms = (app, practice) => {
       const version = { payload_version_id: newId(), answers_sha256, reason_code, at };
       const versions = [...interview.versions, version];
       Object.assign(interview, { answers_json, answers_sha256, completion: sent.completion, outcome, versions });
-      if (draft) Object.assign(draft, { answers_json, answers_sha256, updated_at: at });
+      Object.assign(draft, { answers_json, answers_sha256, updated_at: at });
       if (death) Object.assign(death, { state: stateAfter(outcome), updated_at: at });
     }
     return c.json({

@@ -17,8 +17,10 @@ import {
   WrongRequest,
 } from './checks';
 import { codingReceipt } from './codingReceipt';
+import { checkPlace } from './deaths';
 import {
   answersOf,
+  byServerClock,
   checkPin,
   checkRefusal,
   formFields,
@@ -226,12 +228,12 @@ export const addSubmissions: Rooms = (app, practice) => {
   app.post(`${intake}/submissions`, async (c) => {
     const who = atWork(c, practice);
     const sent = await bodyOf(c, submission);
-    checkPin(sent.draft);
     const answers = answersOf(sent);
     if (JSON.stringify(sent.draft.data) !== JSON.stringify(answers) || sent.draft.id !== sent.client_draft_id) {
       throw new WrongRequest('draft must hold the same answers and id as the submission');
     }
     const { project, place, death } = interviewPlace(c, practice, who, sent);
+    await checkPin(project, sent.draft);
     const { interviews, drafts } = practice.state;
     const known = [...interviews.values()].find(
       (interview) => interview.client_draft_id === sent.client_draft_id && interview.user_id === who.user.user_id,
@@ -272,7 +274,7 @@ export const addSubmissions: Rooms = (app, practice) => {
       !!held?.saved_at &&
       held.saved_by !== sent.client_draft_id &&
       sent.base_updated_at !== held.updated_at &&
-      Date.parse(held.saved_at) > Date.parse(sent.draft.updatedAt);
+      Date.parse(held.saved_at) > byServerClock(sent.draft.updatedAt, sent.draft);
     if (isChangedElsewhere) throw new Refused(409, 'conflict');
     const judged = judgeCoding(who, project, sent);
     const refused = (sent.consent ?? death?.consent)?.decision === 'refused';
@@ -329,6 +331,7 @@ export const addSubmissions: Rooms = (app, practice) => {
     const known = practice.state.refusals.get(client_draft_id);
     if (known && known.user_id !== who.user.user_id) throw new Refused(409, 'conflict');
     const project = projectOf(c, practice, who, project_id);
+    checkPlace(project, site_id, org_unit_id);
     if (!may(who.user, project, { site_id, org_unit_id }, 'interviewer', 'death_reporter')) {
       throw new Refused(403, 'project_forbidden');
     }
