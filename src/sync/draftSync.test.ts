@@ -35,9 +35,11 @@ afterEach(async () => {
 });
 
 let minute = 0;
-async function answer(id: string, answers: Answers, db = phone.db) {
+const nextMinute = () => {
   minute += 1;
-  const updatedAt = new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString();
+  return new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString();
+};
+async function answer(id: string, answers: Answers, db = phone.db, updatedAt = nextMinute()) {
   const binding = { projectId: 'RIVER', deathId: detail.death_id, uniqueId: detail.unique_id };
   const store = createDraftStore(db, { projectId: 'RIVER', siteId: 'R1', binding });
   await store.save(testDraft(id, { Id10013: 'yes', ...answers }, updatedAt));
@@ -152,9 +154,36 @@ test('an interview that was finished elsewhere is no longer synchronised', async
   await answer(id, {});
   await sync(id);
   Object.assign(onServer()[0] ?? {}, { status: 'submitted' });
-  await expect(sync(id)).rejects.toThrow('server_draft_not_editable');
+  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
   expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id } });
+});
+
+test('what the server no longer takes can still be opened', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  phone.server.misbehave({ path: SYNC, status: 409, code: 'conflict' });
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked: 1 } });
+});
+
+test('a clock that was set back takes no answer away', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  const [held] = onServer();
+  await answer(id, { Id10017: 'Meera Devi' }, phone.db, '2026-03-01T08:00:00.000Z');
+  // A server that goes by the phones' clocks alone.
+  const older = { id: held?.draft_id, ...held?.form, data: JSON.parse(held?.answers_json ?? '') };
+  const updated_at = held?.updated_at;
+  intercept((reply) => ({
+    ...reply,
+    kept: 'server',
+    envelope: older,
+    draft: { ...(reply.draft as object), updated_at },
+  }));
+  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
+  expect(await stored(id)).toMatchObject({ Id10017: 'Meera Devi' });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_dirty: 1 });
 });
 
 test('a refused interview stays on the phone until it is finished', async () => {

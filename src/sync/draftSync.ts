@@ -4,6 +4,7 @@ import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
 import { authedRequest } from '../accounts/authedRequest';
 import type { CaseDetail } from '../model/cases';
 import { type DraftEnvelope, type DraftRow, PinnedDefinitionError, readDefinitionPin } from '../model/draft';
+import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256Hex } from '../platform/crypto';
 import { INTAKE_API } from '../server/api';
@@ -56,6 +57,17 @@ export interface CaseDraftReconciliation {
 const NEWER_KEPT = 'This interview was also edited on another device; the newer version was kept.';
 const LOCAL_KEPT = 'This interview changed on this device while it was syncing; the local version was kept.';
 
+/** Faults of a single interview, or of what the server has of it: no reason not to synchronise the others. */
+const OWN_FAULTS = [
+  'invalid_local_draft',
+  'invalid_workflow_timeline',
+  'server_draft_case_mismatch',
+  'server_draft_instrument_mismatch',
+  'draft_defaults_required',
+];
+export const concernsOneDraft = (error: unknown): error is Error =>
+  error instanceof PinnedDefinitionError || (error instanceof Error && OWN_FAULTS.includes(error.message));
+
 const PUSH_TIMEOUT_MS = 120_000;
 const UNCHANGED = 'id = ? AND envelope = ? AND updated_at = ?';
 const OPEN = 'completed = 0 AND draft_sync_blocked = 0';
@@ -69,6 +81,10 @@ const isSameCase = (a: CaseIdentity, b: CaseIdentity) =>
   a.site_id === b.site_id &&
   a.death_id === b.death_id &&
   (a.org_unit_id ?? null) === (b.org_unit_id ?? null);
+
+/** Neither completed nor held back, and still shared with the server. */
+export const isSynchronised = ({ completed, upload_issue, draft_sync_blocked }: DraftRow): boolean =>
+  !completed && !upload_issue && !draft_sync_blocked;
 
 /** Null for an interview that belongs to no case of the server. */
 export async function readSyncItem(db: StoreHandle, draftId: string): Promise<SyncItem | null> {
@@ -96,12 +112,20 @@ async function blockSync(db: StoreHandle, item: SyncItem): Promise<void> {
   await db.runAsync(`UPDATE drafts SET draft_sync_blocked = 1 WHERE ${UNCHANGED} AND ${OPEN}`, asRead(item));
 }
 
-async function fetchForLocalSnapshot(accountId: string, db: StoreHandle, item: SyncItem): Promise<FetchedServerDraft> {
+/** The server's copy of a phone's draft; undefined when the interview was finished elsewhere, so that there is none. */
+async function fetchCopyOf(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+): Promise<FetchedServerDraft | undefined> {
   try {
-    return await fetchServerDraft(accountId, item.server_draft_id ?? '', item.project_id ?? '');
+    const fetched = await fetchServerDraft(accountId, item.server_draft_id ?? '', item.project_id ?? '');
+    if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
+    return fetched;
   } catch (error) {
-    if (error instanceof Error && error.message === 'server_draft_not_editable') await blockSync(db, item);
-    throw error;
+    if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
+    await blockSync(db, item);
+    return undefined;
   }
 }
 
@@ -127,29 +151,50 @@ async function storeServerWinner(
     createdAt: local.createdAt,
     covered: await coveredByRefusal(db, item),
   });
-  if (isDraftOpen(item.id)) return false;
-  const { changes } = await db.runAsync(
-    `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, server_draft_id = ?, draft_sync_dirty = 0,
-      prefill = COALESCE(?, prefill)
-    WHERE ${UNCHANGED} AND ${OPEN}`,
-    [
-      JSON.stringify(adopted),
-      summary.updated_at,
-      summary.updated_at,
-      summary.draft_id,
-      hasPrefill ? JSON.stringify(prefill) : null,
-      ...asRead(item),
-    ],
-  );
-  if (changes === 0) return false;
-  await setServerAttachments(db, item.id, serverAttachments);
-  return true;
+  let stored = false;
+  await runInTransaction(db, async (tx) => {
+    if (isDraftOpen(item.id)) return;
+    const { changes } = await tx.runAsync(
+      `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, server_draft_id = ?, draft_sync_dirty = 0,
+        prefill = COALESCE(?, prefill)
+      WHERE ${UNCHANGED} AND ${OPEN}`,
+      [
+        JSON.stringify(adopted),
+        summary.updated_at,
+        summary.updated_at,
+        summary.draft_id,
+        hasPrefill ? JSON.stringify(prefill) : null,
+        ...asRead(item),
+      ],
+    );
+    stored = changes > 0;
+    if (stored) await setServerAttachments(tx, item.id, serverAttachments);
+  });
+  return stored;
+}
+
+/** Without any, the phone's copy is the server's as of `base_updated_at`. */
+const hasUnsentChanges = ({ draft_sync_dirty, server_draft_id, base_updated_at }: SyncItem): boolean =>
+  Boolean(draft_sync_dirty) || !server_draft_id || !isOffsetTimestamp(base_updated_at);
+
+/** Takes over what another device has changed; the phone has nothing of its own to send. */
+async function pullSnapshot(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+  defaults?: DraftDefaults,
+): Promise<DraftSyncResult> {
+  const { id: draftId, base_updated_at: known } = item;
+  const fetched = await fetchCopyOf(accountId, db, item);
+  if (!fetched || !known || !isLater(fetched.draft.updated_at, known)) {
+    return { applied: false, conflict: false, message: null, draftId };
+  }
+  const applied = await storeServerWinner(db, item, fetched, defaults);
+  return { applied, conflict: true, message: applied ? NEWER_KEPT : LOCAL_KEPT, draftId };
 }
 
 /** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */
 export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item: SyncItem): Promise<DraftSyncResult> {
-  const { id: draftId } = item;
-  const nothing = { applied: false, conflict: false, message: null, draftId };
   let local: DraftEnvelope;
   try {
     local = parseLocalEnvelope(item);
@@ -159,16 +204,11 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
   }
   if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
   const consent = await consentForDraft(db, item);
-  if (isRefused(local.data, consent?.record.envelope.decision)) return nothing;
-
-  if (!item.draft_sync_dirty && item.server_draft_id && isOffsetTimestamp(item.base_updated_at)) {
-    const fetched = await fetchForLocalSnapshot(accountId, db, item);
-    if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
-    if (!isLater(fetched.draft.updated_at, item.base_updated_at)) return nothing;
-    const applied = await storeServerWinner(db, item, fetched);
-    return { applied, conflict: true, message: applied ? NEWER_KEPT : LOCAL_KEPT, draftId };
+  if (isRefused(local.data, consent?.record.envelope.decision)) {
+    return { applied: false, conflict: false, message: null, draftId: item.id };
   }
-  return pushSnapshot(accountId, db, item, local);
+
+  return hasUnsentChanges(item) ? pushSnapshot(accountId, db, item, local) : pullSnapshot(accountId, db, item);
 }
 
 /** The interview without its answers, which travel beside it. What is undefined is not sent. */
@@ -235,6 +275,11 @@ async function pushSnapshot(
   }
 
   const { summary, conflict } = reply;
+  // A server copy that is still what the phone's was made from only seems newer because a clock was set back: taking it
+  // would undo everything since.
+  if (reply.envelope && base_updated_at && !isLater(summary.updated_at, base_updated_at)) {
+    return { applied: false, conflict: false, message: null, draftId };
+  }
   const adopted = reply.envelope
     ? normalizedEnvelope(reply.envelope, summary, {
         id: draftId,
@@ -348,30 +393,33 @@ async function insertServerDraft(
     startedAt: createdAt,
     createdAt,
   });
-  const { changes } = await db.runAsync(
-    `INSERT INTO drafts (id, project_id, site_id, org_unit_id, completed, updated_at, envelope, death_id, unique_id,
-      prefill, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked)
-    SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, 0, 0
-    WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE death_id = ? OR id = ?)`,
-    [
-      newDraftId,
-      project_id,
-      site_id,
-      org_unit_id,
-      updated_at,
-      JSON.stringify(adopted),
-      death_id,
-      summary.unique_id ?? detail.unique_id,
-      JSON.stringify(prefill),
-      summary.draft_id,
-      updated_at,
-      death_id,
-      newDraftId,
-    ],
-  );
-  if (changes === 0) return settled(await draftForCase(db, { deathId: death_id }));
-  await setServerAttachments(db, newDraftId, serverAttachments);
-  return { ...settled(await getDraftRow(db, newDraftId)), imported: true };
+  let imported = false;
+  await runInTransaction(db, async (tx) => {
+    const { changes } = await tx.runAsync(
+      `INSERT INTO drafts (id, project_id, site_id, org_unit_id, completed, updated_at, envelope, death_id, unique_id,
+        prefill, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked)
+      SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, 0, 0
+      WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE death_id = ? OR id = ?)`,
+      [
+        newDraftId,
+        project_id,
+        site_id,
+        org_unit_id,
+        updated_at,
+        JSON.stringify(adopted),
+        death_id,
+        summary.unique_id ?? detail.unique_id,
+        JSON.stringify(prefill),
+        summary.draft_id,
+        updated_at,
+        death_id,
+        newDraftId,
+      ],
+    );
+    imported = changes > 0;
+    if (imported) await setServerAttachments(tx, newDraftId, serverAttachments);
+  });
+  return { ...settled(await draftForCase(db, { deathId: death_id })), imported };
 }
 
 /** The interview to show for a case: the phone's, brought up to date, or the one begun elsewhere. */
@@ -392,40 +440,29 @@ export async function reconcileCaseDraft(
   }
 
   const { id } = localDraft;
-  let item = await readSyncItem(db, id);
+  const item = await readSyncItem(db, id);
   if (!item) return settled(null);
   if (!isSameCase(item, detail)) throw new Error('local_draft_case_mismatch');
-  if (item.completed || item.upload_issue || item.draft_sync_blocked) return settled(await getDraftRow(db, id));
-
-  let pushed = { conflict: false, message: null as string | null };
-  if (item.draft_sync_dirty || !item.server_draft_id || !item.base_updated_at) {
-    const { applied, conflict, message } = await syncDraftSnapshot(accountId, db, item);
-    item = await readSyncItem(db, id);
-    const row = await getDraftRow(db, id);
-    // A refused interview is not synchronised at all, which is no conflict.
-    if (!applied && !conflict) return settled(row);
-    if (!applied || !item) return { ...settled(row), conflict: true, message: message ?? LOCAL_KEPT };
-    pushed = { conflict, message };
-  }
-  const result = async (more: Partial<CaseDraftReconciliation> = {}) => ({
+  const result = async (conflict = false, message: string | null = null) => ({
     ...settled(await getDraftRow(db, id)),
-    ...pushed,
-    ...more,
+    conflict,
+    message,
   });
-
-  const serverDraftId = detail.my_draft_id ?? item.server_draft_id;
-  if (item.draft_sync_blocked || !isOpen || !serverDraftId) return result();
-  if (item.server_draft_id && item.server_draft_id !== serverDraftId) {
-    return result({ conflict: true, message: LOCAL_KEPT });
+  if (!isSynchronised(item)) return result();
+  try {
+    if (hasUnsentChanges(item)) {
+      const { conflict, message } = await syncDraftSnapshot(accountId, db, item);
+      return result(conflict, message);
+    }
+    if (!isOpen) return result();
+    if (detail.my_draft_id && detail.my_draft_id !== item.server_draft_id) return result(true, LOCAL_KEPT);
+    const { conflict, message } = await pullSnapshot(accountId, db, item, defaults);
+    return result(conflict, message);
+  } catch (error) {
+    // What the server does not take any more, the phone goes on with alone; the row says why.
+    if (error instanceof ApiError && error.status === 409) return result();
+    throw error;
   }
-  const isOwn = !item.draft_sync_dirty && item.server_draft_id === serverDraftId;
-  const fetched = isOwn
-    ? await fetchForLocalSnapshot(accountId, db, item)
-    : await fetchServerDraft(accountId, serverDraftId, detail.project_id);
-  if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
-  if (!item.base_updated_at || !isLater(fetched.draft.updated_at, item.base_updated_at)) return result();
-  const stored = await storeServerWinner(db, item, fetched, defaults);
-  return result({ conflict: true, message: stored ? NEWER_KEPT : LOCAL_KEPT });
 }
 
 /** The server holds a refusal of this interview: the phone takes it over and keeps nothing else. */

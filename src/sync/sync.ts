@@ -14,7 +14,7 @@ import {
 } from '../store/draftLists';
 import { listRegistrations } from '../store/registrations';
 import { refreshCases } from './caseList';
-import { syncDraftSnapshot } from './draftSync';
+import { concernsOneDraft, isSynchronised, readSyncItem, syncDraftSnapshot } from './draftSync';
 import { type DefinitionRefreshEntry, refreshAuthorizedProjectDefinitions } from './projectDefinitions';
 import { refreshReferenceData } from './referenceData';
 import { syncQueuedRevisions } from './revisionSync';
@@ -40,27 +40,31 @@ export interface InterviewerSyncResult {
 const DRAFT_PAGE = 100;
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
-/** Gives the server the state of the interviews in progress. */
-async function pushDrafts(
+/** Brings the interviews in progress and the server's copies together. */
+export async function syncDrafts(
   accountId: string,
   db: StoreHandle,
   projects: readonly string[],
-  onConflict: ((draftId: string) => void) | undefined,
+  onConflict?: (draftId: string) => void,
 ) {
   const result = { sent: 0, failed: 0, conflictIds: [] as string[] };
 
-  async function push(draft: SyncableDraft): Promise<void> {
+  async function sync(id: string): Promise<void> {
+    // Much may have happened since the list was read.
+    const draft = await readSyncItem(db, id);
+    if (!draft || !isSynchronised(draft)) return;
     try {
       const { applied, conflict } = await syncDraftSnapshot(accountId, db, draft);
       if (conflict) {
-        result.conflictIds.push(draft.id);
-        onConflict?.(draft.id);
+        result.conflictIds.push(id);
+        onConflict?.(id);
       }
       if (applied) result.sent += 1;
     } catch (error) {
-      if (isFatalUploadError(error)) throw error;
-      warnRefused('draft sync refused', `draft=${draft.id}`, error as ApiError);
-      if (isDemoLimit(error)) await setDraftUploadIssue(db, draft.id, 'demo_limit');
+      const isOwnFault = concernsOneDraft(error);
+      if (!isOwnFault && isFatalUploadError(error)) throw error;
+      warnRefused('draft sync refused', `draft=${id}`, isOwnFault ? { code: error.message } : (error as ApiError));
+      if (isDemoLimit(error)) await setDraftUploadIssue(db, id, 'demo_limit');
       result.failed += 1;
     }
   }
@@ -70,7 +74,7 @@ async function pushDrafts(
     let after: string | undefined;
     do {
       page = await unfinishedDraftsForSync(db, projectId, after, DRAFT_PAGE);
-      for (const draft of page) await push(draft);
+      for (const { id } of page) await sync(id);
       after = page.at(-1)?.id;
     } while (page.length === DRAFT_PAGE);
   }
@@ -103,7 +107,7 @@ export async function syncInterviewer(
   await sendQueuedProfileDeletions().catch(() => {});
   const pack = await refreshReferenceData(accountId, db, { force: true });
   const projects = pack.projects.map(({ project }) => project.project_id);
-  const drafts = await pushDrafts(accountId, db, projects, onDraftConflict);
+  const drafts = await syncDrafts(accountId, db, projects, onDraftConflict);
   const revisions = await syncQueuedRevisions(accountId, db, new Set(projects));
   const definitionRefresh = await refreshAuthorizedProjectDefinitions(accountId, db, pack);
   const remaining = await reportOutstanding(accountId, db);
