@@ -3,8 +3,9 @@ import { createPracticeServer } from '../../practice-server/server';
 import { answerRequestsWith } from '../platform/http.node';
 import { resetSecureStore } from '../platform/secureStore.node';
 
-export function connectTestPhone() {
-  const server = createPracticeServer({ deaths: 0 });
+/** `serverNow`: the server's clock, where it is to differ from the phone's. */
+export function connectTestPhone(serverNow: () => number = Date.now) {
+  const server = createPracticeServer({ deaths: 0, now: serverNow });
   /** What the phone has sent, as "METHOD /path?query". */
   const sent: string[] = [];
   resetSecureStore();

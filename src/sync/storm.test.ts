@@ -7,11 +7,10 @@ import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
 import { deleteAction, listActions, queueAction } from '../store/caseActions';
 import { saveRegistrationConsent } from '../store/consentStore';
 import { markCompleted, retryHeldDraft } from '../store/draftLifecycle';
-import { countUnsentWork, listDrafts, unfinishedDraftsForSync } from '../store/draftLists';
+import { countUnsentWork, listDrafts } from '../store/draftLists';
 import { listRegistrations, saveRegistration } from '../store/registrations';
 import { sendRefusals } from '../store/sendErrors';
 import { summariseWork } from '../store/unsentWork';
-import { syncDraftSnapshot } from './draftSync';
 import { syncQueuedRevisions } from './revisionSync';
 import {
   beginRevision,
@@ -20,9 +19,10 @@ import {
   queueRevision,
   reopenRevision,
 } from './revisions';
-import { startStorm } from './testStorm';
+import { syncDrafts } from './sync';
+import { keepStormTime, startStorm } from './testStorm';
 import { askConsent, DECEASED, photo, queueDeath, queueInterview } from './testWork';
-import { isFatalUploadError, uploadQueuedWork } from './uploadQueue';
+import { uploadQueuedWork } from './uploadQueue';
 
 const SEEDS = Number(process.env.STORM_SEEDS ?? 10);
 const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
@@ -43,7 +43,8 @@ interface Item {
 const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 
 async function fillQueue(storm: Storm): Promise<Item[]> {
-  const { db, random, server, userId } = storm;
+  const { random, server, userId } = storm;
+  const db = storm.db();
   const { state } = server;
   const items: Item[] = [];
   const deathOf = (clientId: string) =>
@@ -164,11 +165,7 @@ async function fillQueue(storm: Storm): Promise<Item[]> {
 /** What the full synchronisation sends. */
 async function sendAll(userId: string, db: StoreHandle): Promise<void> {
   await uploadQueuedWork(userId, db);
-  for (const draft of await unfinishedDraftsForSync(db, PROJECT)) {
-    await syncDraftSnapshot(userId, db, draft).catch((error) => {
-      if (isFatalUploadError(error)) throw error;
-    });
-  }
+  await syncDrafts(userId, db, [PROJECT]);
   await syncQueuedRevisions(userId, db, new Set([PROJECT]));
 }
 
@@ -206,14 +203,7 @@ async function explained(db: StoreHandle): Promise<Set<string>> {
 }
 
 const seeds = Array.from({ length: SEEDS }, (_, number) => FIRST_SEED + number);
-beforeEach(() => {
-  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-03-01T08:00:00Z') });
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-});
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+keepStormTime();
 
 test.each(seeds)('in storm %i nothing is lost and nothing arrives twice', async (seed) => {
   const storm = await startStorm(seed);
@@ -223,7 +213,8 @@ test.each(seeds)('in storm %i nothing is lost and nothing arrives twice', async 
     expect(items).toHaveLength(60);
     for (let run = 0; run < RUNS; run++) {
       vi.advanceTimersByTime(random.below(40) * 60_000);
-      await storm.weather(async (db) => {
+      await storm.weather(async () => {
+        const db = storm.db();
         if (random() < 0.3) await tidyUp(db);
         // The app may begin to send in the background while the interviewer has asked for it too.
         const runs = random() < 0.2 ? [sendAll(userId, db), sendAll(userId, db)] : [sendAll(userId, db)];
@@ -232,18 +223,18 @@ test.each(seeds)('in storm %i nothing is lost and nothing arrives twice', async 
     }
 
     await storm.signInAgain();
-    await sendAll(userId, storm.db);
-    const onPhone = await explained(storm.db);
+    await sendAll(userId, storm.db());
+    const onPhone = await explained(storm.db());
     const lost = items.filter(({ id, found }) => found().length === 0 && !onPhone.has(id));
     expect(lost).toEqual([]);
 
     for (let round = 0; round < 4; round++) {
-      await tidyUp(storm.db);
-      await sendAll(userId, storm.db);
+      await tidyUp(storm.db());
+      await sendAll(userId, storm.db());
     }
     expect(items.map(({ id, found }) => [id, found()])).toEqual(items.map(({ id, expected }) => [id, [expected]]));
-    const files = await storm.db.getAllAsync('SELECT id FROM attachments');
-    expect([await countUnsentWork(storm.db), files]).toEqual([0, []]);
+    const files = await storm.db().getAllAsync('SELECT id FROM attachments');
+    expect([await countUnsentWork(storm.db()), files]).toEqual([0, []]);
   } finally {
     await storm.end();
   }

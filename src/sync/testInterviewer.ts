@@ -4,8 +4,11 @@ import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { connectTestPhone } from '../accounts/testPhone';
 import { openTestStore } from '../store/testStore';
 
-export async function signInTestInterviewer(person: { userId: string; email: string } = PRACTICE.interviewer) {
-  const phone = connectTestPhone();
+export async function signInTestInterviewer(
+  person: { userId: string; email: string } = PRACTICE.interviewer,
+  serverNow?: () => number,
+) {
+  const phone = connectTestPhone(serverNow);
   await passwordEnrolAndSignIn(PROJECT_SERVER, person.email, PRACTICE.password, 'Test phone', '0.3.31');
   const db = await openTestStore();
   phone.sent.length = 0;

@@ -1,4 +1,4 @@
-// Bad weather for tests: a phone whose app is killed at any moment, and a server that drops the connection, refuses or
+// Bad weather for tests: phones whose app is killed at any moment, and a server that drops the connection, refuses or
 // answers late. Everything follows from the seed.
 import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
@@ -59,12 +59,32 @@ const TOO_LATE_MS = 200_000;
 /** An app that is killed does no more than this many statements and requests before. */
 const MOST_STEPS = 1000;
 
-export async function startStorm(seed: number) {
+interface StormOptions {
+  /** Phones of the one interviewer. */
+  phones?: number;
+  /** False for a server that fails but refuses nothing. */
+  refuses?: boolean;
+  serverNow?: () => number;
+}
+
+/** Fake time and a silent console, as every storm needs them. */
+export function keepStormTime(): void {
+  beforeEach(() => {
+    vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-03-01T08:00:00Z') });
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+  });
+  afterEach(() => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  });
+}
+
+export async function startStorm(seed: number, { phones = 1, refuses = true, serverNow }: StormOptions = {}) {
   const random = createRandom(seed);
-  const phone = await signInTestInterviewer();
-  const name = `storm-${seed}.db`;
+  const phone = await signInTestInterviewer(PRACTICE.interviewer, serverNow);
+  const names = Array.from({ length: phones }, (_, index) => `storm-${seed}-${index}.db`);
   let raging = false;
-  /** How many more steps the app lives. */
+  /** How many more steps the apps live. */
   let left = Number.POSITIVE_INFINITY;
   const late = new Set<Promise<unknown>>();
 
@@ -78,12 +98,13 @@ export async function startStorm(seed: number) {
   }
 
   async function answer(request: Request): Promise<Response> {
+    if (storm.offline) throw new TypeError('Network request failed');
     if (raging && random() < 0.2) {
-      const [, refused = []] = REFUSALS.find(([end]) => end.test(new URL(request.url).pathname)) ?? [];
+      const [, refusals = []] = REFUSALS.find(([end]) => end.test(new URL(request.url).pathname)) ?? [];
       const kind = random();
       if (kind < 0.15) vi.advanceTimersByTime(random.pick([SLOW_MS, TOO_LATE_MS]));
       else if (kind < 0.5) phone.server.misbehave(random.pick(BROKEN));
-      else phone.server.misbehave(random.pick([...SERVER_TROUBLE, ...refused]));
+      else phone.server.misbehave(random.pick([...SERVER_TROUBLE, ...(refuses ? refusals : [])]));
     }
     return phone.server.fetch(request);
   }
@@ -99,7 +120,7 @@ export async function startStorm(seed: number) {
     }),
   );
 
-  async function open() {
+  async function open(name: string) {
     const connection = await openDatabase(name);
     await connection.execAsync('PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY');
     await migrate(connection);
@@ -114,34 +135,43 @@ export async function startStorm(seed: number) {
     };
     return { connection, db: guardHandle(mortal) };
   }
-  let store = await open();
+  const openAll = () => Promise.all(names.map(open));
+  const closeAll = () => Promise.all(stores.map(({ connection }) => connection.closeAsync()));
+  let stores = await openAll();
   /** A session is lost when the reply that renewed it is; the phone learns that with its next request. */
   const signInAgain = () => signIn(PRACTICE.interviewer.email, PRACTICE.password);
 
-  return {
+  const storm = {
     random,
     server: phone.server,
     userId: phone.userId,
-    get db() {
+    offline: false,
+    /** The store of the first phone, or of another. */
+    db(index = 0): StoreHandle {
+      const store = stores[index];
+      if (!store) throw new Error('no such phone');
       return store.db;
     },
-    /** Does the app's work in the storm; now and then the app is killed meanwhile and opened again. */
-    async weather(work: (db: StoreHandle) => Promise<unknown>): Promise<void> {
+    /** Does the apps' work in the storm; now and then they are killed meanwhile and opened again, which gives true. */
+    async weather(work: () => Promise<unknown>): Promise<boolean> {
       raging = true;
       left = random() < 0.4 ? random.below(MOST_STEPS) : Number.POSITIVE_INFINITY;
-      await work(store.db).catch(() => {});
+      await work().catch(() => {});
       await Promise.allSettled(late);
+      const killed = left <= 0;
       raging = false;
       left = Number.POSITIVE_INFINITY;
-      await store.connection.closeAsync();
-      store = await open();
+      await closeAll();
+      stores = await openAll();
       if (!(await hasStoredTokens(phone.userId))) await signInAgain();
+      return killed;
     },
     signInAgain,
     async end() {
-      await store.connection.closeAsync();
-      await deleteDatabase(name);
+      await closeAll();
+      await Promise.all(names.map(deleteDatabase));
       await phone.end();
     },
   };
+  return storm;
 }
