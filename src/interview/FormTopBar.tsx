@@ -113,7 +113,7 @@ export function FormTopBar({
           onPress={consentChip.onPress}
         />
       )}
-      <View accessible accessibilityLabel={saveText} accessibilityRole="text" testID="save-state" style={sheet.save}>
+      <View accessible accessibilityLabel={saveText} accessibilityRole="image" testID="save-state" style={sheet.save}>
         <View style={[sheet.dot, { backgroundColor: saveColor }]} />
         {!hasProblems && !consentChip && (
           <Text style={[typography.caption, { color: ui.mutedForeground }]}>{saveText}</Text>

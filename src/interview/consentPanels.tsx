@@ -290,7 +290,7 @@ export interface ConsentCheckboxRowProps {
 
 export function ConsentCheckboxRow({ label, checked, badge, required = false, onPress }: ConsentCheckboxRowProps) {
   const { ui, typography } = useTheme();
-  const badgeColor = required ? ui.primary : ui.mutedForeground;
+  const badgeColor = required ? ui.primary : checked ? ui.foreground : ui.mutedForeground;
   return (
     <Touchable
       accessibilityRole="checkbox"

@@ -85,7 +85,7 @@ function PlainPhotoViewer({ uri, accessibilityLabel, rotateLabel, closeLabel, on
   );
   if (!Modal) return viewer;
   return (
-    <Modal transparent animationType="none" visible onRequestClose={onClose}>
+    <Modal transparent animationType="none" visible accessibilityLabel={accessibilityLabel} onRequestClose={onClose}>
       {viewer}
     </Modal>
   );

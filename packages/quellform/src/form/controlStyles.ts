@@ -18,7 +18,12 @@ export const controlStyles = {
   inputFocused: role({ borderWidth: 2 }, { borderColor: 'brand' }),
   narrativeInput: role({ minHeight: 160, textAlignVertical: 'top' }),
   inputError: role({}, { borderColor: 'danger' }, { overlay: role({}, { borderColor: 'dangerSoft' }) }),
-  inputReadOnly: role({ backgroundColor: defaultFormTheme.surfaceAlt }, { backgroundColor: 'border' }),
+  // In a theme of high contrast the borders are too dark to write on.
+  inputReadOnly: role(
+    { backgroundColor: defaultFormTheme.surfaceAlt },
+    { backgroundColor: 'border' },
+    { keys: { backgroundColor: 'surfaceAlt' } },
+  ),
   searchInput: role({ marginTop: 8 }),
 
   // choices

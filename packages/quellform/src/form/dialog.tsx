@@ -130,7 +130,12 @@ export function Dialog(props: DialogProps) {
   const { Modal } = useElements();
   if (!Modal) return <DialogContent {...props} />;
   return (
-    <Modal transparent animationType="none" onRequestClose={props.onClose}>
+    <Modal
+      transparent
+      animationType="none"
+      accessibilityLabel={props.name ?? props.title}
+      onRequestClose={props.onClose}
+    >
       <DialogContent {...props} />
     </Modal>
   );

@@ -42,7 +42,7 @@ function OptionList({ entries, colours, onClose, ...props }: OptionListProps) {
   };
   const text = applyNativeTheme(styles.text, colours);
   return (
-    <Modal transparent animationType="fade" onRequestClose={onClose}>
+    <Modal transparent animationType="fade" accessibilityLabel={accessibilityLabel} onRequestClose={onClose}>
       <View style={styles.screen}>
         <Pressable
           role="button"
