@@ -8,6 +8,7 @@ import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } fr
 import { AUTH_API, type JsonReply, type RawReply, type RequestOptions, requestJson, requestRaw } from '../server/api';
 import { APP_VERSION } from '../server/appVersion';
 import { ErrorCode } from '../server/errorCodes';
+import { correctedNow } from '../server/phoneClock';
 import { scopeFor, trainingScopedPath } from '../server/training';
 import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
 import { attachmentMediaExtension } from '../store/attachmentPaths';
@@ -228,8 +229,8 @@ async function usableSession(userId: string) {
   return { device: context.device, tokens };
 }
 
-/** An expiry that cannot be read has passed. */
-const validFor = ({ access_expires_at }: TokenSet) => Date.parse(access_expires_at) - Date.now() || 0;
+/** By the server's clock, which set the time. An expiry that cannot be read has passed. */
+const validFor = ({ access_expires_at }: TokenSet) => Date.parse(access_expires_at) - correctedNow().getTime() || 0;
 
 /** Address and header with which a viewer loads an attachment from the server itself. */
 export async function getAuthenticatedAttachmentSource(

@@ -107,6 +107,19 @@ test('a slot that is switched while the server answers stores nothing', async ()
   expect(Object.keys(secureItems()).filter((key) => /accounts|tokens/.test(key))).toEqual([]);
 });
 
+test('a home project is written to the phone of its own server, also when the slot was switched meanwhile', async () => {
+  await enrolDemoDevice(DEMO_SERVER, demo.username, password, ...PHONE);
+  await setActiveSlot('active');
+  await passwordEnrolAndSignIn(PROJECT_SERVER, severalProjects.email, password, ...PHONE);
+  answerRequestsWith(async (request) => {
+    await setActiveSlot('demo');
+    return phone.server.fetch(request);
+  });
+  await setDeviceHomeProject(severalProjects.userId, projects.tree.projectId);
+  const homes = await Promise.all((['active', 'demo'] as const).map(loadDevice));
+  expect(homes.map((device) => device?.project_id)).toEqual([projects.tree.projectId, projects.demo.projectId]);
+});
+
 test('accounts from before servers were stored lose their session to a new enrolment', async () => {
   const standalone = { user_id: 's', name: 'S', standalone: true };
   await setSecureItem('accounts', JSON.stringify([{ user_id: 'old', name: 'Old' }, standalone]));

@@ -7,10 +7,10 @@ import { ErrorCode } from '../server/errorCodes';
 import { isRecord } from '../server/records';
 import { acceptedServerOrigin, EnrolmentError, isDemoServer } from './accountServer';
 import {
-  loadActiveSlot,
   loadDevice,
   refuseEnrolled,
   selectedSlotSnapshot,
+  slotHolding,
   slotKey,
   storeEnrolment,
   writeJson,
@@ -161,8 +161,9 @@ export async function redeemSignInQr(
 export async function setDeviceHomeProject(userId: string, projectId: string): Promise<void> {
   const path = `${AUTH_API}/devices/current/project`;
   const { body } = await authedRequest(userId, path, { method: 'POST', body: { project_id: projectId } });
-  const slot = await loadActiveSlot();
-  const device = await loadDevice(slot);
+  // The user may have gone to the other slot while the server answered.
+  const slot = await slotHolding(userId);
+  const device = slot && (await loadDevice(slot));
   if (device) {
     const name = isRecord(body?.project) ? body.project.name : undefined;
     const project_name = typeof name === 'string' ? name : device.project_name;

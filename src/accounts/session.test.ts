@@ -3,6 +3,7 @@ import type { AccessSummary } from '../model/access';
 import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
+import { resetPhoneClock } from '../server/phoneClock';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/interviewerDb';
 import { acceptDeviceTerms, refreshAccessSummary, refreshAccessSummaryForAction } from './accessRefresh';
 import { rememberTrainingProject } from './accountAccess';
@@ -227,9 +228,12 @@ test('a viewer gets a token that still lasts', async () => {
     headers: { Authorization: `Bearer ${tokens?.access_token}` },
   });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse(tokens?.access_expires_at ?? '') - 59_000 });
-  cleanups.push(() => vi.useRealTimers());
+  cleanups.push(() => vi.useRealTimers(), resetPhoneClock);
   expect((await source()).headers.Authorization).not.toContain(tokens?.access_token);
   expect(phone.asked(REFRESH)).toBe(1);
+  // A phone whose clock is hours ahead judges by the server's time as soon as it knows that.
+  vi.setSystemTime(Date.now() + 5 * 3_600_000);
+  expect((await source()).uri).toContain(path);
   await expect(getAuthenticatedAttachmentSource(USER, '/api/v1/me/access')).rejects.toThrow('invalid_attachment_path');
   endSessions();
   await authedRequest(USER, ACCESS).catch(() => {});
