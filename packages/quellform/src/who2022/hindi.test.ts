@@ -7,7 +7,7 @@ const { load, version } = WHO_VA_2022_TRANSLATIONS.locales.hi;
 
 /** What a Hindi text must keep of the English one: its code, the answers that it shows, and the interviewer's bracket. */
 const fixedParts = (text: string) => [
-  /^\([\w ]+\)/.exec(text)?.[0],
+  /^\(\w+\)/.exec(text)?.[0],
   ...(text.match(/\$\{\w+\}/g) ?? []).sort(),
   /^(\(\w+\) )?\[/.test(text),
 ];
@@ -24,7 +24,10 @@ test('an interview in Hindi shows no English question, hint, choice or message',
     } else if (!hi || !/[\u0900-\u097f]/.test(hi)) english.push(where);
     else if (JSON.stringify(fixedParts(hi)) !== JSON.stringify(fixedParts(en))) changed.push(`${where}: ${hi}`);
   };
-  for (const { name, label } of sections) compare(name, label, pack.questions[name]?.label);
+  // A section's heading shows its code as plain text, which only the published English has to keep.
+  for (const { name, label } of sections) {
+    compare(name, { en: label.en?.replace(/^\(\w+\) /, '') ?? null }, pack.questions[name]?.label);
+  }
   for (const question of questions) {
     if (question.control === 'calculated' || question.control === 'system') continue;
     const { name, label, hint, constraintMessage, listName, choices = [] } = question;

@@ -124,22 +124,22 @@ interface Step {
 const STEPS: Step[] = [
   {
     number: 12,
-    span: 'Time from the first sign of illness until the family decided to seek health care',
-    amount: 'How long did the decision to seek health care take',
+    span: 'Time to decide to seek health care',
+    amount: 'How long did it take to decide to seek health care',
   },
   {
     number: 13,
-    span: 'Time from that decision until transport was arranged',
+    span: 'Time to arrange transport',
     amount: 'How long did it take to arrange transport',
   },
   {
     number: 14,
-    span: 'Time on the way to the first health care facility or physician',
+    span: 'Time to reach the first health care facility or physician',
     amount: 'How long did it take to reach the first facility or physician',
   },
   {
     number: 15,
-    span: 'Time from arriving until a doctor attended the patient',
+    span: 'Time until a doctor attended the patient',
     amount: 'How long did it take until a doctor attended the patient',
   },
   {
@@ -149,7 +149,7 @@ const STEPS: Step[] = [
   },
   {
     number: 17,
-    span: 'Time on the way to the facility where the patient died',
+    span: 'Time to reach the facility where the patient died',
     amount: 'How long did it take to reach the facility where the patient died',
   },
   {
@@ -214,7 +214,7 @@ export function socialAutopsy(groupPath: string[], groupParent: string, next: Ne
       YES_NO,
       required,
     ),
-    base('sa03', next(), home, '4. Why was no care sought, or the advice not followed?', {
+    base('sa03', next(), home, '4. What kept the family from seeking care, or from following the advice?', {
       ...several(REASONS_AGAINST_CARE),
       ...when("selected(${sa02}, 'no')"),
     }),
@@ -268,7 +268,7 @@ export function socialAutopsy(groupPath: string[], groupParent: string, next: Ne
       'sa_note',
       next(),
       times,
-      'Count every time span from the moment when the first sign or symptom appeared. That moment is zero.',
+      'The moment when the first sign or symptom appeared is zero. Count every time below from that moment.',
       { sourceType: 'note', dataType: 'none', control: 'note' },
     ),
     ...STEPS.flatMap((step) => chronologyStep(step, times, next)),
