@@ -1,6 +1,7 @@
 // Contact attempts and planned visits, queued until the server has them.
 import type { ActionContent, CaseAction, QueuedState } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
+import { clearSendError } from './sendErrors';
 
 /** In the order in which they are offered. */
 export const CONTACT_OUTCOMES = ['reached', 'no_answer', 'wrong_number', 'moved', 'refused'] as const;
@@ -54,6 +55,7 @@ export async function setActionState(db: StoreHandle, clientId: string, state: Q
 
 export async function deleteAction(db: StoreHandle, clientId: string): Promise<void> {
   await db.runAsync('DELETE FROM case_actions WHERE client_id = ?', [clientId]);
+  await clearSendError(db, clientId);
 }
 
 /** The server has it; one that was edited while it was being sent stays queued. */

@@ -75,8 +75,10 @@ const STANDALONE_REFUSALS: [status: number, code: string][] = [
 const isOneOf = (refusals: readonly [number, string][], error: unknown): error is ApiError =>
   refusals.some(([status, code]) => isRefusal(error, status, code));
 
-export async function sendInterviews(run: UploadRun): Promise<void> {
-  for (const { id, project_id } of await completedDrafts(run.db)) {
+/** `waitingCases`: those whose interviews stay until the next run. */
+export async function sendInterviews(run: UploadRun, waitingCases: ReadonlySet<string>): Promise<void> {
+  for (const { id, project_id, death_id } of await completedDrafts(run.db)) {
+    if (death_id && waitingCases.has(death_id)) continue;
     const release = project_id ? acquireDraftUpload(run.accountId, id) : null;
     if (!release) continue;
     try {
@@ -244,6 +246,7 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
     result.codingOutcomes.push(outcome);
   }
   if (!uniqueId) return;
+  await keepConfigForRevision(db, draft.id, uniqueId);
   if (ack.canCodeNow && !superseded) {
     result.canCodeNowUniqueIds.push(uniqueId);
     options.onCanCodeNow?.(uniqueId);
@@ -255,6 +258,15 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
     result.serverKeptUploads.push({ uniqueId, locked });
     options.onServerKept?.({ uniqueId, locked });
   }
+}
+
+/** A revision begins with the server's copy, which knows the case's reference but not the phone's id of the interview. */
+async function keepConfigForRevision(db: StoreHandle, draftId: string, uniqueId: string): Promise<void> {
+  await db.runAsync(
+    `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
+    ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    [META.draftConfig + uniqueId, META.draftConfig + draftId],
+  );
 }
 
 async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: ChosenCoding, sent: Sent) {
@@ -287,10 +299,11 @@ async function holdBack(run: UploadRun, parts: SubmissionParts, error: unknown):
   } else if (status === 422 && code === ErrorCode.ANSWERS_HASH_INVALID) {
     await setDraftUploadIssue(db, id, 'answers_hash_invalid');
   } else if (status === 422) {
+    // Reopened first of all: without its consent it would otherwise be sent just so.
+    await reopenDraft(db, id);
     if (code.startsWith('consent_')) {
       await (answers.applied?.own ? deleteDraftConsent(db, id) : markInheritedConsentRefused(db, id));
     }
-    await reopenDraft(db, id);
   } else if (status === 409 && code === ErrorCode.ATTACHMENTS_PENDING) {
     await findMissingFiles(db, id, answers.sentData);
   } else if (status === 409) {

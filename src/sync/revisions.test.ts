@@ -1,7 +1,9 @@
 import { rememberTrainingProject, trainingProjectFor } from '../accounts/accountAccess';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import type { Answers } from '../model/draft';
 import type { RevisionReason, RevisionRow } from '../model/revision';
 import { sha256HexSync } from '../platform/crypto';
+import { setMeta } from '../store/meta';
 import { sendRefusal } from '../store/sendErrors';
 import { replaceRevision } from './revisionRows';
 import { syncQueuedRevisions } from './revisionSync';
@@ -77,6 +79,16 @@ test('a revision goes from the server to the phone, is corrected, frozen and sen
     [],
     undefined,
   ]);
+});
+
+test('a revision knows how its interview was set up on this phone', async () => {
+  const config = { projectId: 'RIVER', locale: 'en', enabledExtensions: [], instrumentCode: 'WHO_2022_VA' };
+  const envelope = { instrumentVersion: (await builtInQuestionnaire([])).version };
+  const interview = await queueInterview(phone.db, FINISHED, { envelope });
+  await setMeta(phone.db, `draft-config:${interview}`, config);
+  await uploadQueuedWork(phone.userId, phone.db);
+  const [sent] = phone.server.state.interviews.values();
+  expect(await beginRevision(phone.userId, phone.db, sent?.draft_id ?? '')).toMatchObject({ config });
 });
 
 test('a queued revision opens again when it is edited, and is sent as it is then', async () => {

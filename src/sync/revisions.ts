@@ -162,6 +162,18 @@ export async function validateDetail(
   };
 }
 
+/** How the interview was set up, when it was made on this phone: kept under the case's reference since it was sent. */
+async function storedConfig(
+  db: StoreHandle,
+  { draft_id, unique_id = '', project_id }: SubmittedDraftSummary,
+): Promise<RevisionConfig | undefined> {
+  for (const id of [draft_id, unique_id]) {
+    const config = await getMeta(db, META.draftConfig + id).catch(() => undefined);
+    if (isConfigFor(config, project_id)) return config;
+  }
+  return undefined;
+}
+
 export async function beginRevision(accountId: string, db: StoreHandle, draftId: string): Promise<RevisionRow> {
   const begun = await readRevision(db, draftId);
   if (begun) return begun.row;
@@ -170,8 +182,7 @@ export async function beginRevision(accountId: string, db: StoreHandle, draftId:
   const { project_id: projectId } = summary;
   const path = `${INTAKE_API}/drafts/${encodeURIComponent(draftId)}`;
   const { body } = await authedRequest(accountId, path, { projectId });
-  const config = await getMeta(db, META.draftConfig + draftId).catch(() => undefined);
-  const row = await validateDetail(summary, body, isConfigFor(config, projectId) ? config : undefined);
+  const row = await validateDetail(summary, body, await storedConfig(db, summary));
   if (!(await insertRevision(db, row))) throw new Error('revision_conflict');
   return (await readRevision(db, draftId))?.row ?? row;
 }

@@ -2,7 +2,7 @@
 import { PRACTICE } from '../../practice-server/accounts';
 import type { RegistrationFields } from '../model/cases';
 import type { ConsentDecision, ConsentRecord } from '../model/consent';
-import type { Answers, DraftBinding, DraftCompletion } from '../model/draft';
+import type { Answers, DraftBinding, DraftCompletion, DraftEnvelope } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
@@ -34,16 +34,23 @@ export interface TestInterview {
   binding?: Omit<DraftBinding, 'projectId'>;
   completion?: DraftCompletion;
   updatedAt?: string;
+  envelope?: Partial<DraftEnvelope>;
 }
 
 /** A completed interview of the practice project. */
 export async function queueInterview(
   db: StoreHandle,
   answers: Answers = { Id10013: 'yes' },
-  { id = randomUUID(), binding = {}, completion = { valid: true, issues: [] }, updatedAt }: TestInterview = {},
+  {
+    id = randomUUID(),
+    binding = {},
+    completion = { valid: true, issues: [] },
+    updatedAt,
+    envelope,
+  }: TestInterview = {},
 ) {
   const store = createDraftStore(db, { projectId, siteId, binding: { projectId, ...binding } });
-  await store.save(testDraft(id, answers, updatedAt));
+  await store.save({ ...testDraft(id, answers, updatedAt), ...envelope });
   await markCompleted(db, id, completion);
   return id;
 }

@@ -144,13 +144,45 @@ test('two runs at the same time send everything once', async () => {
   expect((await sendRefusals(phone.db)).size).toBe(0);
 });
 
-test('a visit that is changed while it is being sent stays queued', async () => {
+test.each(['taken', 'refused'])('what is changed while it is being sent and %s stays queued', async (outcome) => {
   const { deathId } = await registeredCase();
-  const id = crypto.randomUUID();
-  await queueVisit(id, '04', { death_id: deathId });
-  intercept('/visit', () => queueVisit(id, '05', { death_id: deathId }));
-  expect(await counts()).toEqual({ sent: 1, failed: 0 });
-  expect(await getAction(phone.db, id)).toMatchObject({ state: 'pending', body: { next_visit_at: /-05T/ } });
+  const [visit, death] = [crypto.randomUUID(), await queueDeath(phone.db)];
+  await queueVisit(visit, '04', { death_id: deathId });
+  if (outcome === 'refused') {
+    refuse('cases/*', 409, 'case_closed');
+    refuse('deaths', 422, 'invalid_registration');
+  }
+  intercept('/visit', () => queueVisit(visit, '05', { death_id: deathId }));
+  await upload();
+  expect(await getAction(phone.db, visit)).toMatchObject({
+    state: 'pending',
+    body: { next_visit_at: '2026-03-05T03:30:00.000Z' },
+  });
+
+  await queueDeath(phone.db, DECEASED, death);
+  if (outcome === 'refused') refuse('deaths', 422, 'invalid_registration');
+  intercept('/deaths', () => queueDeath(phone.db, { ...DECEASED, remarks: 'Blue door' }, death));
+  await upload();
+  expect(await getRegistration(phone.db, death)).toMatchObject({ state: 'pending', fields: { remarks: 'Blue door' } });
+});
+
+test('an interview waits one run for a contact of its case, which could not be added after it', async () => {
+  const { deathId, uniqueId } = await registeredCase();
+  const attempt = crypto.randomUUID();
+  const contact = { project_id: 'RIVER', death_id: deathId, kind: 'attempt', body: { outcome: 'reached' } } as const;
+  await queueAction(phone.db, { client_id: attempt, ...contact });
+  await queueInterview(phone.db, undefined, { binding: { deathId, uniqueId } });
+  refuse('cases/*', 503);
+  expect(await counts()).toEqual({ sent: 0, failed: 1 });
+  expect(await counts()).toEqual({ sent: 2, failed: 0 });
+  expect(phone.server.state.attempts.has(attempt)).toBe(true);
+
+  const other = await registeredCase();
+  await queueAction(phone.db, { client_id: crypto.randomUUID(), ...contact, death_id: other.deathId });
+  await queueInterview(phone.db, undefined, { binding: other });
+  refuse('cases/*', 500, undefined, 2);
+  await upload();
+  expect(await counts()).toEqual({ sent: 1, failed: 1 });
 });
 
 test('an older plan for a visit never arrives after a newer one', async () => {

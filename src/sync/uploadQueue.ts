@@ -20,7 +20,7 @@ import {
   setRegistrationRefusal,
   setRegistrationState,
 } from '../store/registrations';
-import { clearSendError, noteSendError, refusalAnswers } from '../store/sendErrors';
+import { clearSendError, noteSendError, refusalAnswers, sendRefusals } from '../store/sendErrors';
 import { sendInterviews } from './interviewUpload';
 import { trainingProjectOnPhone } from './referenceData';
 import { isDemoLimit } from './uploadErrors';
@@ -54,8 +54,8 @@ export async function uploadQueuedWork(
   await trainingProjectOnPhone(db, accountId).catch(() => {});
   const run = startRun(accountId, db, options);
   for (const { client_death_id } of await listRegistrations(db)) await sendRegistration(run, client_death_id);
-  await sendActions(run);
-  await sendInterviews(run);
+  const behindContacts = await sendActions(run);
+  await sendInterviews(run, behindContacts);
   return run.result;
 }
 
@@ -83,6 +83,8 @@ async function sendRegistration(run: UploadRun, clientDeathId: string): Promise<
     await holdRegistration(db, registration, await recordRefusal(run, item, 'registration refused', error));
   }
 }
+
+const isSameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 const placeOf = ({ project_id, site_id, org_unit_id }: RegistrationRecord) => ({
   project_id,
@@ -143,26 +145,36 @@ async function holdRegistration(
   refusal: ApiError,
 ): Promise<void> {
   const { status, code = '' } = refusal;
-  if (status === 422) {
-    if (!fields.refusal_only && code.startsWith('consent_')) {
-      await deleteMeta(db, [META.registrationConsent + client_death_id]);
-    }
-    const errors = identifierFieldErrors(refusal);
-    if (Object.keys(errors).length > 0) await setRegistrationRefusal(db, client_death_id, errors);
-  }
+  // Corrected while it was being sent: the next run sends it as it is now.
+  if (!isSameJson((await getRegistration(db, client_death_id))?.fields, fields)) return;
+  // Held first of all: without its consent it would otherwise be sent just so.
   if (status === 422 || isDemoLimit(refusal) || (status === 409 && fields.refusal_only)) {
     await setRegistrationState(db, client_death_id, 'needs_edit');
   }
+  if (status !== 422) return;
+  if (!fields.refusal_only && code.startsWith('consent_')) {
+    await deleteMeta(db, [META.registrationConsent + client_death_id]);
+  }
+  const errors = identifierFieldErrors(refusal);
+  if (Object.keys(errors).length > 0) await setRegistrationRefusal(db, client_death_id, errors);
 }
 
-async function sendActions(run: UploadRun): Promise<void> {
+/** Gives the cases whose interviews must not go yet. */
+async function sendActions(run: UploadRun): Promise<Set<string>> {
   // An older plan for a visit must not arrive after a newer one, so what follows a failure of the same case waits.
   const waiting = new Set<string>();
+  // Nothing can be added to a case once its interview is there. So the interview waits too, but only for one more run:
+  // a contact that the server never takes must not keep it here.
+  const behindContacts = new Set<string>();
+  const earlier = await sendRefusals(run.db);
   for (const { client_id } of await listActions(run.db)) {
     const action = await getAction(run.db, client_id);
     if (action?.state !== 'pending' || !action.death_id || waiting.has(action.death_id)) continue;
-    if (!(await sendAction(run, action, action.death_id))) waiting.add(action.death_id);
+    if (await sendAction(run, action, action.death_id)) continue;
+    waiting.add(action.death_id);
+    if (!earlier.get(client_id)?.status) behindContacts.add(action.death_id);
   }
+  return behindContacts;
 }
 
 /** False when it is to be sent again. */
@@ -184,7 +196,8 @@ async function sendAction(run: UploadRun, action: CaseAction, deathId: string): 
     const item = { id: client_id, projectId: project_id, label: 'id' } as const;
     const { status } = await recordRefusal(run, item, 'case action refused', error);
     const isHeld = [404, 409, 422].includes(status);
-    if (isHeld) await setActionState(db, client_id, 'needs_edit');
+    const isUnchanged = isSameJson((await getAction(db, client_id))?.body, body);
+    if (isHeld && isUnchanged) await setActionState(db, client_id, 'needs_edit');
     return isHeld;
   }
 }
