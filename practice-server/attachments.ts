@@ -29,7 +29,7 @@ export function checkAttachments(practice: Practice, who: Who, answersJson: stri
 export const addAttachments: Rooms = (app, practice) => {
   app.put('/api/v1/intake/drafts/:draft/attachments/:id', async (c) => {
     const who = atWork(c, practice);
-    const { attachments, drafts, interviews } = practice.state;
+    const { attachments, deaths, drafts, interviews } = practice.state;
     const draft = drafts.get(c.req.param('draft'));
     if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
     projectOf(c, practice, who, draft.project_id);
@@ -44,6 +44,8 @@ export const addAttachments: Rooms = (app, practice) => {
       (interview) => interview.draft_id === draft.draft_id && interview.workflow_state === 'coded',
     );
     if (isCoded) throw new Refused(409, 'case_closed');
+    const decision = (draft.consent ?? deaths.get(draft.death_id ?? '')?.consent)?.decision;
+    if (decision === 'refused') throw new Refused(422, 'consent_refused');
     const start = String.fromCharCode(...bytes.subarray(0, 16));
     const kind = KINDS.find(({ starts }) => starts.test(start));
     if (!kind) throw new Refused(415, 'unsupported_media_type');

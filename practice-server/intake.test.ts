@@ -194,6 +194,10 @@ test('an interview counts once all its files are there, and only once', async ()
     phone.put(`/intake/drafts/${draft_id}/attachments/${id}`, bytes, { 'X-Content-SHA256': sha });
   expect((await put(photo, hash('other'))).body.code).toBe('checksum_mismatch');
   expect((await put(new Uint8Array([1, 2]), hash(new Uint8Array([1, 2])))).status).toBe(415);
+  const death = server.state.deaths.get(death_id);
+  Object.assign(death ?? {}, { consent: await consent('refused') });
+  expect((await put(photo, hash(photo))).body.code).toBe('consent_refused');
+  Object.assign(death ?? {}, { consent: null });
   expect((await put(photo, hash(photo))).status).toBe(201);
 
   const sent = await submit(phone, death_id, answers);

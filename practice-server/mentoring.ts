@@ -53,12 +53,15 @@ export const addMentoring: Rooms = (app, practice) => {
         account_status: user.password ? 'active' : 'invited',
       }));
   const staffPath = '/admin/api/mentor-institutes/:code/staff';
-  app.get(staffPath, (c) => {
-    mentor(c);
-    return c.json({ staff: staffOf(c.req.param('code')) });
-  });
+  const ofInstitute = (c: Context): string => {
+    const { user } = mentor(c);
+    const code = c.req.param('code') ?? '';
+    if (!user.is_admin && user.mentor_institute !== code) throw new Refused(403, 'forbidden');
+    return code;
+  };
+  app.get(staffPath, (c) => c.json({ staff: staffOf(ofInstitute(c)) }));
   app.post(staffPath, async (c) => {
-    mentor(c);
+    const code = ofInstitute(c);
     const sent = await bodyOf(
       c,
       fields({
@@ -76,14 +79,13 @@ export const addMentoring: Rooms = (app, practice) => {
       throw new Refused(409, 'conflict', { error: 'This e-mail address already has an account.' });
     }
     const userId = newId();
-    const code = c.req.param('code');
     users.set(userId, newUser({ userId, name: sent.name, email: sent.email }, null, [], { mentor_institute: code }));
     return c.json({ staff: staffOf(code).find((member) => member.user_id === userId) }, 201);
   });
   app.post(`${staffPath}/:user/remove`, (c) => {
-    mentor(c);
+    const code = ofInstitute(c);
     const user = practice.state.users.get(c.req.param('user'));
-    if (user?.mentor_institute !== c.req.param('code')) throw new Refused(404, 'not_found');
+    if (user?.mentor_institute !== code) throw new Refused(404, 'not_found');
     user.mentor_institute = null;
     return c.json({ removed: true });
   });

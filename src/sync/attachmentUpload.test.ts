@@ -72,7 +72,8 @@ test('a file that the server will never take holds the interview without asking 
 
   await deleteAttachment(phone.db, files[0] ?? '');
   await queueInterview(phone.db, (await completedAnswers(id)) ?? {}, { id, updatedAt: '2026-03-03T08:00:00.000Z' });
-  expect(await send()).toEqual({ state: 'done', requests: ['POST', 'PUT'] });
+  expect(await send()).toMatchObject({ state: 'done' });
+  expect(phone.server.state.attachments.size).toBe(1);
 });
 
 async function completedAnswers(id: string) {
