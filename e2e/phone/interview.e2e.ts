@@ -1,21 +1,9 @@
 // An interview on a phone without any server: from the first start to the finished record, through a lock and a reload.
 import type { Page } from '@playwright/test';
-import { choosePin, expect, press, startPhone, test, typePin } from './phone';
+import { expect, press, setUpStandalone, test, typePin } from './phone';
 
 const PIN = '246810';
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name });
-
-async function setUpStandalone(page: Page): Promise<void> {
-  await startPhone(page);
-  await press(page, /^Use on this phone only/);
-  await field(page, 'Name').fill('Asha Namuna');
-  await field(page, 'Country').fill('India');
-  await field(page, 'Age (years)').fill('34');
-  await page.getByRole('radio', { name: 'Female' }).click();
-  for (const level of await page.getByRole('radio', { name: 'Low' }).all()) await level.click();
-  await press(page, 'Create standalone account');
-  await choosePin(page, PIN);
-}
 
 async function unlock(page: Page): Promise<void> {
   await typePin(page, PIN);

@@ -87,3 +87,17 @@ export async function choosePin(page: Page, pin = '246810'): Promise<void> {
   await press(page, 'Set PIN');
   await press(page, 'Not now');
 }
+
+/** From the first start to an account without a server. */
+export async function setUpStandalone(page: Page): Promise<void> {
+  const field = (name: string) => page.getByRole('textbox', { name });
+  await startPhone(page);
+  await press(page, /^Use on this phone only/);
+  await field('Name').fill('Asha Namuna');
+  await field('Country').fill('India');
+  await field('Age (years)').fill('34');
+  await page.getByRole('radio', { name: 'Female' }).click();
+  for (const level of await page.getByRole('radio', { name: 'Low' }).all()) await level.click();
+  await press(page, 'Create standalone account');
+  await choosePin(page);
+}

@@ -46,7 +46,10 @@ function HeaderBar() {
   const preLogin = isPreLoginRoute(route);
   const showsHelp = preLogin ? canTryDorisDemo() : !account;
   return (
-    <View style={{ paddingTop: insets.top, backgroundColor: ui.page, borderBottomColor: ui.border, ...sheet.bar }}>
+    <View
+      testID="shell-header"
+      style={{ paddingTop: insets.top, backgroundColor: ui.page, borderBottomColor: ui.border, ...sheet.bar }}
+    >
       <View style={sheet.row}>
         {showNativeBackTitle(route, account) ? <BackAndTitle account={account} /> : <AppName />}
         <DemoBadge server={device?.server} />
