@@ -15,6 +15,7 @@ afterEach(() => {
 
 test.each([
   [new OfflineError(), 'errNetwork'],
+  [AbortSignal.abort().reason, 'errNetwork'],
   [new SessionRevokedError(true), 'accessRemovedKept'],
   [new SessionRevokedError(), 'sessionRevoked'],
   [new Error('workspace_stale'), 'workspaceStale'],

@@ -98,6 +98,10 @@ export function isStorageFull(error: unknown): boolean {
   return [message, code].some((part) => typeof part === 'string' && STORAGE_FULL.test(part));
 }
 
+/** On a slow network a request is given up after its time; that is no more a mystery than no network at all. */
+const isUnanswered = (error: unknown) =>
+  error instanceof TypeError || (error instanceof Error && error.name === 'AbortError');
+
 function keyOf(error: unknown): ErrorKey {
   if (isStorageFull(error)) return explained('phoneStorageFull');
   if (error instanceof SessionRevokedError) return explained(error.keptUnsent ? 'accessRemovedKept' : 'sessionRevoked');
@@ -107,7 +111,7 @@ function keyOf(error: unknown): ErrorKey {
   if (error instanceof NotInSlotError) return explained('errSlotChanged');
   if (error instanceof Error && error.message === 'workspace_stale') return explained('workspaceStale');
   if (error instanceof ApiError) return errorKeyFor({ code: error.code, status: error.status, platform: 'phone' });
-  return error instanceof TypeError ? explained('errNetwork') : unexplained('errGeneric');
+  return isUnanswered(error) ? explained('errNetwork') : unexplained('errGeneric');
 }
 
 /** The message for anything thrown. It also writes the failure to the error log, so never call it while drawing. */
