@@ -21,6 +21,9 @@ export const watchInterruptions = (onInterruption: () => void): (() => void) =>
     if (state !== 'active') onInterruption();
   });
 
+/** Milliseconds that no change of the phone's clock touches. */
+const elapsed = () => Math.round(performance.now());
+
 const endRecordingMode = () => setRecordingMode(false).catch(() => {});
 
 async function startRecorder(): Promise<AudioRecorder> {
@@ -98,14 +101,13 @@ export async function startAudioRecording(
   /** Of the finished segments. */
   let recordedMs = 0;
   /** When the running segment began; none while paused. */
-  let since: number | undefined = Date.now();
+  let since: number | undefined = elapsed();
   let limit: ReturnType<typeof setTimeout> | undefined;
   /** Shared by the limit and by everyone who stops the recording. */
   let finishing: Promise<AudioRecordingValue> | undefined;
   let cancelled = false;
 
-  const elapsedMs = () =>
-    Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : Math.max(0, Date.now() - since)));
+  const elapsedMs = () => Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : elapsed() - since));
 
   const startLimit = () => {
     limit = setTimeout(() => void finish().catch(() => {}), AUDIO_MAX_MS - elapsedMs());
@@ -150,7 +152,7 @@ export async function startAudioRecording(
     async resume() {
       if (over() || since !== undefined) return;
       recorder.resume();
-      since = Date.now();
+      since = elapsed();
       startLimit();
     },
     getState: () => ({ elapsedMs: elapsedMs(), paused: since === undefined, limitMs: AUDIO_MAX_MS }),

@@ -99,7 +99,7 @@ test('only a real PDF of a sensible size is kept, byte for byte', async () => {
 });
 
 describe('a recording', () => {
-  beforeEach(() => vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] }));
+  beforeEach(() => vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout'] }));
   const rows = () => draftAttachments(context.db, 'd1');
 
   test('pauses when a call comes in, and keeps what was said', async () => {
@@ -111,6 +111,7 @@ describe('a recording', () => {
     setLifecycle('active');
     expect(session.getState()).toEqual({ elapsedMs: 2 * MINUTE, paused: true, limitMs: AUDIO_MAX_MS });
     await session.resume();
+    vi.setSystemTime(Date.now() + 60 * MINUTE); // the phone has learned the right time
     vi.advanceTimersByTime(MINUTE);
     const [value, again] = await Promise.all([session.stop(), session.stop()]);
     expect(value).toMatchObject({ durationMs: 3 * MINUTE, size: 3, mimeType: 'audio/mp4' });
