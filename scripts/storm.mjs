@@ -1,4 +1,5 @@
-// `npm run storm [seeds] [first seed]`: sends a full queue through that many storms; 300 when nothing is said.
+// `npm run storm [seeds] [first seed]`: sends a full queue, and two phones at work on the same interviews,
+// through that many storms each; 300 when nothing is said.
 import { spawnSync } from 'node:child_process';
 
 const [seeds = '300', first = '1'] = process.argv.slice(2);

@@ -53,6 +53,8 @@ const REFUSALS: [end: RegExp, Misbehaviour[]][] = [
   [/\/submissions$/, [...ITEM_REFUSED, ...refusals([409, 'attachments_pending'], [422, 'answers_hash_invalid'])]],
   [/./, ITEM_REFUSED],
 ];
+/** Enough for a storm on a busy machine. */
+const TEST_TIMEOUT_MS = 60_000;
 const SLOW_MS = 5000;
 /** Longer than any request of the phone waits. */
 const TOO_LATE_MS = 200_000;
@@ -69,6 +71,8 @@ interface StormOptions {
 
 /** Fake time and a silent console, as every storm needs them. */
 export function keepStormTime(): void {
+  vi.setConfig({ testTimeout: TEST_TIMEOUT_MS });
+  afterAll(() => vi.resetConfig());
   beforeEach(() => {
     vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'], now: new Date('2026-03-01T08:00:00Z') });
     vi.spyOn(console, 'warn').mockImplementation(() => {});
