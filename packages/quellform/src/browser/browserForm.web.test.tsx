@@ -33,6 +33,13 @@ test('a date is typed, chosen from lists, or picked in a calendar', async () => 
   ]);
 });
 
+test('the page has its own fields for times', async () => {
+  const times = questionnaire({ first: { at: { control: 'time', dataType: 'time' } } });
+  const { session } = await drawForm(times, {}, WhoVaForm);
+  type('at', '07:30');
+  expect([(screen.getByTestId('question-at') as HTMLInputElement).type, session.data.at]).toEqual(['time', '07:30']);
+});
+
 test.each<[string, object, open: number, chosen: number]>([
   ['a read-only field opens no calendar', { readOnly: true }, 0, 0],
   ['no day outside the limits can be picked', { min: '2020-02-10', max: '2020-02-20' }, 11, 1],

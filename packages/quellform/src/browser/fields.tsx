@@ -1,6 +1,6 @@
 /** The page's own date field, drop-down and audio player, as the question controls use them. */
 import { type Ref, useImperativeHandle, useState } from 'react';
-import type { DateInputElementProps, SelectElementProps } from '../controls/types';
+import type { DateInputElementProps, SelectElementProps, TextInputElementProps } from '../controls/types';
 import { splitCode } from '../form/questionTexts';
 import { useFormTheme } from '../form/theme';
 import type { AudioPlayerProps } from '../platformServices';
@@ -60,6 +60,37 @@ export function DateInput({
         />
       )}
     </>
+  );
+}
+
+/** The page's own field for a time, or for a month of a year. */
+export function TimeInput({
+  type,
+  value = '',
+  onChangeText,
+  onFocus,
+  onBlur,
+  editable = true,
+  style,
+  testID,
+  ref,
+  ...attributes
+}: TextInputElementProps) {
+  const theme = useFormTheme();
+  return (
+    <input
+      type={type}
+      aria-label={attributes['aria-label']}
+      aria-invalid={attributes['aria-invalid']}
+      ref={ref as unknown as Ref<HTMLInputElement>}
+      value={value}
+      readOnly={!editable}
+      data-testid={testID}
+      onChange={(event) => onChangeText?.(event.target.value)}
+      onFocus={(event) => onFocus?.(event as never)}
+      onBlur={(event) => onBlur?.(event as never)}
+      style={{ ...dateField, ...domStyle(style, theme) }}
+    />
   );
 }
 

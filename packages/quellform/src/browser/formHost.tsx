@@ -1,13 +1,13 @@
 /** The questionnaire form and its controls in a browser page. */
 import { Image, Modal, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import { createWhoVaQuestionControls } from '../controls/createWhoVaQuestionControls';
-import type { QuestionControlPrimitives } from '../controls/types';
+import type { QuestionControlPrimitives, TextInputElementProps } from '../controls/types';
 import type { InstrumentDefinition } from '../engine/types';
 import { createWhoVaForm } from '../form/createWhoVaForm';
 import { applyWebTheme, domElement, prefersReducedMotion } from '../form/themeBridge';
 import { themedElement } from '../form/themedElement';
 import type { FormHost } from '../form/types';
-import { DateInput, Select, WebAudioPlayer } from './fields';
+import { DateInput, Select, TimeInput, WebAudioPlayer } from './fields';
 import { navigation } from './navigation';
 
 const themed = <Props extends { style?: unknown }>(name: string, element: unknown) =>
@@ -21,10 +21,12 @@ export const scrollToWebQuestion = (row: unknown): void => {
   element?.querySelector<HTMLElement>(FOCUSABLE)?.focus({ preventScroll: true });
 };
 
+const PlainTextInput = themed<TextInputElementProps>('WhoVaWebTextInput', TextInput);
+
 const controlElements: QuestionControlPrimitives = {
   View: themed('WhoVaWebView', View),
   Text: themed('WhoVaWebText', Text),
-  TextInput: themed('WhoVaWebTextInput', TextInput),
+  TextInput: ({ type, ...props }) => (type ? <TimeInput {...props} type={type} /> : <PlainTextInput {...props} />),
   Pressable: themed('WhoVaWebPressable', Pressable),
   Image: themed('WhoVaWebImage', Image),
   Modal,
