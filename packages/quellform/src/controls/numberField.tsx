@@ -138,7 +138,8 @@ export function NumberField({
         style={[
           styles.input,
           styles.numberInput,
-          { width: PADDING + CHARACTER_WIDTH * fontScale * slots },
+          // A number that is longer than expected still shows whole.
+          { width: PADDING + CHARACTER_WIDTH * fontScale * Math.max(slots, text.length) },
           issues.length > 0 && styles.inputError,
           readOnly && styles.inputReadOnly,
         ]}

@@ -114,6 +114,8 @@ export function IconLabel({ icon, color, children }: { icon: ControlIcon; color:
   );
 }
 
+const ACTION_WIDTH = 120;
+
 interface ActionButtonProps {
   icon?: ControlIcon | undefined;
   label: string;
@@ -155,6 +157,8 @@ export function ActionButton({
       style={[
         styles.button,
         styles.actionButton,
+        // Larger words need more room before two buttons stand side by side.
+        { flexBasis: ACTION_WIDTH * (theme.fontScale ?? 1) },
         !primary && styles.buttonSecondary,
         invalid && (primary ? styles.buttonError : styles.buttonSecondaryError),
         disabled && styles.buttonDisabled,

@@ -175,7 +175,6 @@ export const controlStyles = {
   actionButton: role({
     minHeight: 48,
     flexGrow: 1,
-    flexBasis: 120,
     flexDirection: 'row',
     gap: 8,
     paddingHorizontal: 10,

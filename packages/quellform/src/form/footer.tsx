@@ -49,6 +49,8 @@ interface ButtonProps {
 function FooterButton({ label, onPress, icon, primary = false, enabled = true, compact = false, narrow }: ButtonProps) {
   const { Text, Pressable } = useElements();
   const theme = useFormTheme();
+  // Four buttons side by side leave a narrow page no room for more than their words.
+  const hasIcon = icon !== undefined && (compact || !narrow);
   const quiet =
     compact && theme?.disabledBackground && theme.disabledText
       ? { button: { backgroundColor: theme.disabledBackground }, text: { color: theme.disabledText } }
@@ -67,7 +69,7 @@ function FooterButton({ label, onPress, icon, primary = false, enabled = true, c
         !enabled && quiet.button,
       ]}
     >
-      {icon && icon !== 'next' && <FooterIcon name={icon} />}
+      {hasIcon && icon !== 'next' && <FooterIcon name={icon} />}
       <Text
         {...(compact && { numberOfLines: 1 })}
         style={[
@@ -79,7 +81,7 @@ function FooterButton({ label, onPress, icon, primary = false, enabled = true, c
       >
         {label}
       </Text>
-      {icon === 'next' && <FooterIcon name="next" />}
+      {hasIcon && icon === 'next' && <FooterIcon name="next" />}
     </Pressable>
   );
 }
