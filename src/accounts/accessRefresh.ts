@@ -5,9 +5,9 @@ import { ACCESS_PATH } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
 import { flushPerformanceTelemetry } from '../server/telemetry';
 import { accountStoreIdentityMode } from '../store/accountSlots';
-import { publishAccessSummary, setAccessBlocked, setTermsRequired } from './accountAccess';
+import { publishAccessSummary, setTermsRequired } from './accountAccess';
 import { loadDevice, loadTokens } from './accounts';
-import { authedRequest, classifyAuthError, isGlobalAccessGate, refreshAccessWith } from './authedRequest';
+import { authedRequest, refreshAccessWith } from './authedRequest';
 
 const refreshes = new Map<string, Promise<AccessSummary | undefined>>();
 
@@ -34,15 +34,10 @@ export async function refreshAccessSummaryOnce(userId: string): Promise<AccessSu
   try {
     return await fetchAccess(userId);
   } catch (error) {
-    if (error instanceof TypeError) return undefined;
-    if (!(error instanceof ApiError)) throw error;
-    const { status, code } = error;
-    if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
-      await setTermsRequired(userId, true);
-      return undefined;
-    }
-    if (status === 403 && isGlobalAccessGate(code)) await setAccessBlocked(userId, code);
-    throw status === 401 ? await classifyAuthError(userId, error) : error;
+    // The request has already noted in the account what the server refused.
+    const termsRequired = error instanceof ApiError && error.status === 403 && error.code === ErrorCode.TERMS_REQUIRED;
+    if (error instanceof TypeError || termsRequired) return undefined;
+    throw error;
   }
 }
 

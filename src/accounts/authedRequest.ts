@@ -87,7 +87,8 @@ const isStored = async (userId: string, refused: Partial<TokenSet>): Promise<boo
   return (Object.keys(refused) as (keyof TokenSet)[]).every((name) => stored?.[name] === refused[name]);
 };
 
-async function classify(
+/** Records what a failure means for the account, and gives the error that the caller is to see. */
+export async function classifyAuthError(
   userId: string,
   error: unknown,
   { mayRefreshAccess = true, refused = {} }: Classification = {},
@@ -107,9 +108,6 @@ async function classify(
   }
   return endsSession ? new SignInRequiredError() : error;
 }
-
-/** Records what a failure means for the account, and gives the error that the caller is to see. */
-export const classifyAuthError = (userId: string, error: unknown): Promise<unknown> => classify(userId, error);
 
 async function doRefresh(userId: string, server: string): Promise<TokenSet> {
   const snapshot = await selectedSlotSnapshot();
@@ -131,7 +129,7 @@ async function doRefresh(userId: string, server: string): Promise<TokenSet> {
     return renewed;
   } catch (error) {
     // An access refresh would need the very token that is being refreshed here.
-    throw await classify(userId, error, { mayRefreshAccess: false, refused: { refresh_token } });
+    throw await classifyAuthError(userId, error, { mayRefreshAccess: false, refused: { refresh_token } });
   }
 }
 
@@ -167,13 +165,13 @@ export async function withAuthRetry<T>(
       !unauthorized ||
       error.code === ErrorCode.SESSION_REVOKED ||
       (checkJustIssued && justIssued.get(userId) === access_token);
-    if (final && !replaced) throw await classify(userId, error, { refused: { access_token } });
+    if (final && !replaced) throw await classifyAuthError(userId, error, { refused: { access_token } });
     const renewed = replaced ? stored : await refresh(userId, server);
     beforeRetry?.();
     try {
       return await send(renewed.access_token);
     } catch (second) {
-      throw await classify(userId, second, { refused: { access_token: renewed.access_token } });
+      throw await classifyAuthError(userId, second, { refused: { access_token: renewed.access_token } });
     }
   }
 }
