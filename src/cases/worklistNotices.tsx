@@ -116,7 +116,7 @@ export function FirstDownloadModal() {
           accessibilityLabel={t('firstDownloadTitle')}
           style={[sheet.dialog, { backgroundColor: ui.popover }]}
         >
-          <ActivityIndicator size="large" color={ui.primary} />
+          <ActivityIndicator aria-hidden size="large" color={ui.primary} />
           <Text {...heading(2)} style={[typography.headline, sheet.centred, { color: ui.popoverForeground }]}>
             {t('firstDownloadTitle')}
           </Text>

@@ -59,7 +59,7 @@ function FullSpinner() {
   const { ui } = useTheme();
   return (
     <View style={[sheet.spinner, { backgroundColor: ui.page }]}>
-      <ActivityIndicator size="large" color={ui.primary} />
+      <ActivityIndicator accessibilityLabel={t('loading')} size="large" color={ui.primary} />
     </View>
   );
 }

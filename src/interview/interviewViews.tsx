@@ -20,7 +20,7 @@ export function Waiting() {
   const { ui } = useTheme();
   return (
     <View style={[sheet.waiting, { backgroundColor: ui.page }]}>
-      <ActivityIndicator size="large" color={ui.primary} />
+      <ActivityIndicator accessibilityLabel={t('loading')} size="large" color={ui.primary} />
     </View>
   );
 }

@@ -144,7 +144,7 @@ function SyncChip() {
       testID="sync-chip"
     >
       {state.busy ? (
-        <ActivityIndicator size="small" color={ui.primary} />
+        <ActivityIndicator aria-hidden size="small" color={ui.primary} />
       ) : (
         <>
           <View style={[sheet.dot, { backgroundColor: ui.warningBorder }]} />

@@ -61,7 +61,11 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
   const openSettings = () => router.push({ pathname: '/settings', params: { userId } });
 
   if (!records) {
-    return <Screen title={title}>{error ? <Notice tone="error">{error}</Notice> : <ActivityIndicator />}</Screen>;
+    return (
+      <Screen title={title}>
+        {error ? <Notice tone="error">{error}</Notice> : <ActivityIndicator accessibilityLabel={t('loading')} />}
+      </Screen>
+    );
   }
   const backup = backupReminder(
     { lastBackupAt: home.lastBackup, oldestRecordAt: oldestStart(records), recordCount: records.length },
