@@ -2,6 +2,7 @@
 // one never disturbs a save that is under way.
 import type { DraftEnvelope, WorkflowEvent, WorkflowTimelineEvent } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { isRecord } from '../server/records';
 import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
 
 export const WORKFLOW_TIMELINE_MAX = 8;
@@ -24,9 +25,6 @@ export const WORKFLOW_TIMELINE_EVENTS: readonly WorkflowEvent[] = [
 ];
 
 const CODING_EVENTS: readonly WorkflowEvent[] = ['coding_opened', 'doris_processed', 'initial_saved', 'final_saved'];
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function checkedEvent(value: unknown): WorkflowTimelineEvent {
   const { event, at, elapsed_ms: elapsed, ...others } = isRecord(value) ? value : {};

@@ -27,7 +27,7 @@ import {
   envelopeExtras,
   type FetchedServerDraft,
   fetchServerDraft,
-  isDraftId,
+  keepServerDraftId,
   normalizedEnvelope,
   type ServerDraftSummary,
   serverEnvelope,
@@ -324,13 +324,7 @@ async function rememberPushed(db: StoreHandle, item: SyncItem, summary: ServerDr
 
 async function keepPushRefusal(db: StoreHandle, item: SyncItem, error: unknown): Promise<void> {
   if (isRefusal(error, 409, ErrorCode.REFUSAL_STALE)) {
-    const serverDraftId = error.payload?.draft_id;
-    if (isDraftId(serverDraftId)) {
-      await db.runAsync('UPDATE drafts SET server_draft_id = ? WHERE id = ? AND server_draft_id IS NULL', [
-        serverDraftId,
-        item.id,
-      ]);
-    }
+    await keepServerDraftId(db, item.id, error.payload?.draft_id);
     await db.runAsync(`UPDATE drafts SET upload_issue = 'refusal_stale' WHERE ${UNCHANGED}`, asRead(item));
   } else if (isRefusal(error, 409, ErrorCode.CONFLICT)) {
     await blockSync(db, item);

@@ -46,13 +46,13 @@ import {
   type OfflineCodingBody,
   staysForCoding,
 } from './sentCoding';
+import { keepServerDraftId } from './serverDrafts';
 import { intakeSubmission, isUploadable, type SubmissionParts, sentAnswers, submissionTarget } from './submission';
 import { checkSubmissionAck, type SubmissionAck } from './submissionAck';
 import { isDemoLimit, isFatalUploadError, isRefusal, warnRefused } from './uploadErrors';
 import { noteProjectRefusal, purgeTerminalAcknowledgement, recordRefusal, type UploadRun } from './uploadRun';
 
 const SUBMISSION_TIMEOUT_MS = 120_000;
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 /** The server takes the interview, but not with this coding. */
 const CODING_REFUSALS: [status: number, code: string][] = [
@@ -311,15 +311,6 @@ async function holdBack(run: UploadRun, parts: SubmissionParts, error: unknown):
   } else if (isDemoLimit(refusal)) {
     await setDraftUploadIssue(db, id, 'demo_limit');
   }
-}
-
-/** The server's draft that holds the refusal; it is fetched when the interview is opened. */
-async function keepServerDraftId(db: StoreHandle, draftId: string, serverDraftId: unknown): Promise<void> {
-  if (typeof serverDraftId !== 'string' || !UUID.test(serverDraftId)) return;
-  await db.runAsync('UPDATE drafts SET server_draft_id = ? WHERE id = ? AND server_draft_id IS NULL', [
-    serverDraftId,
-    draftId,
-  ]);
 }
 
 /** The server lacks files that the answers name: the phone sends them all again, or the interviewer replaces them. */

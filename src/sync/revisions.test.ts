@@ -176,6 +176,8 @@ test.each([
   if (!refusalCode) return;
   await reopenRevision(phone.db, id);
   expect(await getRevisionRow(phone.db, id)).toMatchObject({ state: 'editing', reason_code: 'more_information' });
+  await discardRevision(phone.db, id);
+  expect(await sendRefusal(phone.db, id)).toBeUndefined();
 });
 
 test('an account gate ends the run; revisions once refused as a step back are tried again', async () => {

@@ -22,6 +22,7 @@ import type { DraftStore } from '../store/drafts';
 import { getMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
 import { createProjectStoreGuard } from '../store/projectStoreGuard';
+import { clearSendError } from '../store/sendErrors';
 import {
   hasSoundPin,
   insertRevision,
@@ -297,4 +298,5 @@ export async function reopenRevision(db: StoreHandle, draftId: string): Promise<
 
 export async function discardRevision(db: StoreHandle, draftId: string): Promise<void> {
   await db.runAsync('DELETE FROM revision_drafts WHERE draft_id = ?', [draftId]);
+  await clearSendError(db, draftId); // or it would be told of the next revision of the interview
 }

@@ -3,6 +3,7 @@
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
 import { authedRequest } from '../accounts/authedRequest';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../model/draft';
+import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
 import { isRecord, type JsonObject } from '../server/records';
 import { withoutCovered } from '../store/consentStore';
@@ -41,11 +42,11 @@ export interface FetchedServerDraft {
 const DRAFT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
 
-export const isDraftId = (value: unknown): value is string => typeof value === 'string' && DRAFT_ID.test(value);
+const isDraftId = (value: unknown): value is string => typeof value === 'string' && DRAFT_ID.test(value);
 const isText = (value: unknown): value is string => typeof value === 'string';
 const isFilled = (value: unknown): value is string => isText(value) && value.trim() !== '';
 const isTextOrNone = (value: unknown): value is string | null | undefined => (value ?? null) === null || isText(value);
-export const isVersionNumber = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
+const isVersionNumber = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
 function checked(holds: boolean): asserts holds {
   if (!holds) throw new Error('invalid_server_draft');
@@ -159,4 +160,13 @@ export async function fetchServerDraft(
   checked(isRecord(prefill));
   const held = Array.isArray(body.server_attachments) ? body.server_attachments : [];
   return { draft, envelope, prefill, serverAttachments: held.filter(isText) };
+}
+
+/** The server's draft that holds a refusal; it is fetched when the interview is opened. */
+export async function keepServerDraftId(db: StoreHandle, draftId: string, serverDraftId: unknown): Promise<void> {
+  if (!isDraftId(serverDraftId)) return;
+  await db.runAsync('UPDATE drafts SET server_draft_id = ? WHERE id = ? AND server_draft_id IS NULL', [
+    serverDraftId,
+    draftId,
+  ]);
 }
