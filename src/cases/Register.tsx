@@ -2,6 +2,7 @@
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useMemo, useState } from 'react';
+import { View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RefusalPanel } from '../interview/RefusalPanel';
 import { useStableAccount } from '../interview/useStableAccount';
@@ -45,7 +46,7 @@ export function Register() {
 }
 
 function Visit({ account, route }: { account: AccountRecord; route: RegistrationRoute }) {
-  const { form, scroll, isInFront, leaving } = useRegistration(account, route);
+  const { form, scroll, onInformantLayout, isInFront, leaving } = useRegistration(account, route);
   const { session, actions } = form;
   const theme = useWhoFormTheme();
   const gate = useClosedGate(form);
@@ -77,7 +78,9 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
         <DeceasedCard form={form} />
         <PlaceCard form={form} isInFront={isInFront} />
         <IdentifiersCard form={form} />
-        <InformantSection form={form} />
+        <View onLayout={onInformantLayout}>
+          <InformantSection form={form} />
+        </View>
         <NotesCard form={form} />
         {leaving && (
           <ConfirmDialog
@@ -119,15 +122,26 @@ function SaveButtons({ form }: FormProps) {
   const target = usePiece(form, (state) => state.target);
   const known = usePiece(form, (state) => state.known);
   const canStart = useMemo(() => target !== undefined && isInterviewPlace(target, known), [target, known]);
+  const [isStarting, setStarting] = useState(false);
+  const save = (startAfter: boolean) => {
+    setStarting(startAfter);
+    void actions.save(startAfter);
+  };
   return (
     <>
-      <Button label={t('save')} disabled={isOff} loading={saving} onPress={() => void actions.save()} />
+      <Button
+        label={t('save')}
+        disabled={isOff || saving}
+        loading={saving && !isStarting}
+        onPress={() => save(false)}
+      />
       {session.mode !== 'server' && canStart && (
         <Button
           kind="secondary"
           label={t('registerSaveStart')}
           disabled={isOff || saving}
-          onPress={() => void actions.save(true)}
+          loading={saving && isStarting}
+          onPress={() => save(true)}
         />
       )}
     </>

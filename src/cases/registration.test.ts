@@ -70,7 +70,12 @@ async function openForm(route: RegistrationRoute = {}, collects = true) {
   };
   const front = { is: true };
   const session = createRegistrationSession(userId, route, () => collects);
-  const actions = createRegistrationActions(session, { exits, isInFront: () => front.is, showMessage() {} });
+  const actions = createRegistrationActions(session, {
+    exits,
+    isInFront: () => front.is,
+    showMessage() {},
+    showInformant() {},
+  });
   await session.load();
   await vi.waitFor(() => expect(session.view().consentConfig ?? !session.view().projectId).toBeTruthy(), {
     interval: 1,

@@ -34,6 +34,8 @@ export interface RegistrationHost {
   isInFront(): boolean;
   /** Brings the end of the form into sight, where the message stands. */
   showMessage(): void;
+  /** Brings the respondent's details into sight: a consent just opened them, where the long notice stood. */
+  showInformant(): void;
 }
 
 const CONFLICTS = ['case_completed', 'details_pending'];
@@ -83,6 +85,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       }
       if (envelope.decision === 'granted') {
         session.choose({ consent: record, message: '', saving: false });
+        host.showInformant();
         return;
       }
       const draftId = target && isInterviewPlace(target, known) ? randomUUID() : undefined;

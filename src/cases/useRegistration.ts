@@ -1,6 +1,6 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import type { ScrollViewInstance } from 'react-native';
+import type { LayoutChangeEvent, ScrollViewInstance } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { goBack } from '../interview/goBack';
 import { useLeaveGuard } from '../interview/useLeaveGuard';
@@ -32,6 +32,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   const { accounts, lockVersion, offline, onBeforeLock, holdRefresh } = useAppState();
   const router = useRouter();
   const scroll = useRef<ScrollViewInstance>(null);
+  const informantTop = useRef(0);
   const [isFocused, setFocused] = useState(false);
   const [isActive, setActive] = useState(() => lifecycle() === 'active');
   const isInFront = isFocused && isActive;
@@ -64,6 +65,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
       exits,
       isInFront: () => latest.current.isInFront && latest.current.account !== undefined && isUnlocked(userId),
       showMessage: () => setTimeout(() => scroll.current?.scrollToEnd({ animated: true })),
+      showInformant: () => setTimeout(() => scroll.current?.scrollTo({ y: informantTop.current, animated: false })),
     };
     return { session: made, actions: createRegistrationActions(made, host) };
   });
@@ -103,6 +105,9 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   return {
     form,
     scroll,
+    onInformantLayout: ({ nativeEvent }: LayoutChangeEvent) => {
+      informantTop.current = nativeEvent.layout.y;
+    },
     isInFront,
     /** The user is on the way out, with changes that nobody has saved. */
     leaving: leaving && { discard: leaving.proceed, stay: () => setLeaving(undefined) },
