@@ -4,7 +4,9 @@ import type { Death, DeathState, Draft, Interview } from './state';
 
 // The made-up deaths, one or more in every state, and the interviews that go with them.
 
-const GIVEN = ['Kamala', 'Suresh', 'Mary', 'Hari', 'Zubeida', 'Mohan', 'Rukmini', 'Thomas', 'Devi', 'Iqbal', 'Sarla'];
+const WOMEN = ['Kamala', 'Mary', 'Zubeida', 'Rukmini', 'Devi', 'Sarla'];
+const MEN = ['Suresh', 'Hari', 'Mohan', 'Thomas', 'Iqbal'];
+const given = (number: number) => pick(number % 2 ? MEN : WOMEN, number >> 1);
 const FAMILY = ['Namuna', 'Misal', 'Udaharan', 'Nidarshan'];
 const PLACES = ['Mango Lane', 'Well Street', 'School Road', 'Lower Bank', 'Temple Steps'];
 const STATES: DeathState[] = [
@@ -46,14 +48,14 @@ function death(practice: Practice, number: number, sequence: number): Death {
   const age = (number * 37) % 94;
   const sex = number % 2 ? 'male' : 'female';
   const fields: Record<string, string> = {
-    deceased_name: `${pick(GIVEN, number)} ${pick(FAMILY, number >> 2)}`,
+    deceased_name: `${given(number)} ${pick(FAMILY, number >> 2)}`,
     deceased_sex: sex,
     date_of_death: daysAgo(10 + (number % 60)).slice(0, 10),
     age_years: String(age),
     place_of_death: number % 3 ? 'Home' : 'On the way to hospital',
     address_house_street: `${number + 1} ${pick(PLACES, number)}`,
     address_village_ward: number % 3 ? 'Riverside' : 'Old ferry',
-    informant_name: `${pick(GIVEN, number + 3)} ${pick(FAMILY, number >> 2)}`,
+    informant_name: `${given(number + 3)} ${pick(FAMILY, number >> 2)}`,
     informant_phone: `90000${String(10_000 + number).slice(-5)}`,
   };
   return {
