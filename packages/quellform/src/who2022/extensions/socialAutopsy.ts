@@ -176,6 +176,8 @@ function chronologyStep(step: Step, sectionPath: string[], next: NextOrder): Que
     }),
     base(`sa${step.number + 1}`, next(), sectionPath, `${step.number}.1. ${step.amount}? ${shownUnit}`, {
       required: true,
+      // Opens the phone's number pad.
+      appearance: 'numbers',
       relevant: expression(['na', 'Na', 'nA', 'NA', ''].map((none) => `\${${unit}} != "${none}"`).join(' and ')),
       constraint: expression("regex(.,'^(?!0{1,3}$)\\d{1,3}$')"),
       constraintMessage: { en: 'Kindly enter a valid 1 to 3 digit number.' },
