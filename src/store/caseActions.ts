@@ -1,6 +1,8 @@
 // Contact attempts and planned visits, queued until the server has them.
 import type { ActionContent, CaseAction, QueuedState } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
+import { metaMember } from './meta';
+import { META } from './metaKeys';
 import { clearSendError } from './sendErrors';
 
 /** In the order in which they are offered. */
@@ -18,7 +20,7 @@ export async function queueAction(db: StoreHandle, action: NewCaseAction): Promi
   const { client_id, project_id, kind, death_id, client_death_id, body } = action;
   const { changes } = await db.runAsync(
     `INSERT INTO case_actions (client_id, project_id, kind, death_id, client_death_id, body, state, created_at)
-    VALUES (?, ?, ?, ?, ?, ?, 'pending', ?)
+    VALUES (?, ?, ?, COALESCE(?, ${metaMember('death_id')}), ?, ?, 'pending', ?)
     ON CONFLICT (client_id) DO UPDATE SET body = excluded.body, state = 'pending'
     WHERE case_actions.project_id = excluded.project_id`,
     [
@@ -26,6 +28,7 @@ export async function queueAction(db: StoreHandle, action: NewCaseAction): Promi
       project_id,
       kind,
       death_id ?? null,
+      META.registeredCase + (client_death_id ?? ''),
       client_death_id ?? null,
       JSON.stringify(body),
       new Date().toISOString(),

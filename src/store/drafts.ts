@@ -13,6 +13,7 @@ import type { SqlValue, StoreHandle } from '../model/storeHandle';
 import { runInTransaction } from './dbTransaction';
 import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
 import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
+import { metaMember } from './meta';
 import { META } from './metaKeys';
 import { createProjectStoreGuard } from './projectStoreGuard';
 import { CONSENT_QUESTION, isRefused, refusalAnswers } from './sendErrors';
@@ -150,6 +151,7 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
     // Consent may be refused while this save is under way, so the statement that writes asks again.
     const allowed = refused ? '1' : `COALESCE(${DECISION}, '') <> 'refused' AND NOT ${SERVER_REFUSED}`;
     const allowedFor = refused ? [] : consent;
+    const registered = META.registeredCase + (binding.clientDeathId ?? '');
     guard.assertCurrent();
     const { changes } = stored
       ? await db.runAsync(
@@ -160,7 +162,8 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
       : await db.runAsync(
           `INSERT INTO drafts (id, project_id, site_id, org_unit_id, updated_at, envelope, death_id, unique_id,
             client_death_id, prefill)
-          SELECT ?, ?, ?, ?, ?, ?, ?, ?, ?, ? WHERE ${allowed} ON CONFLICT (id) DO NOTHING`,
+          SELECT ?, ?, ?, ?, ?, ?, COALESCE(?, ${metaMember('death_id')}), COALESCE(?, ${metaMember('unique_id')}), ?, ?
+          WHERE ${allowed} ON CONFLICT (id) DO NOTHING`,
           [
             draft.id,
             projectId,
@@ -169,7 +172,9 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
             draft.updatedAt,
             envelope,
             binding.deathId ?? null,
+            registered,
             binding.uniqueId ?? null,
+            registered,
             binding.clientDeathId ?? null,
             refused || binding.prefill === undefined ? null : JSON.stringify(binding.prefill),
             ...allowedFor,

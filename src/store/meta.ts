@@ -19,6 +19,10 @@ export async function getMeta<T = unknown>(
   return row ? (JSON.parse(row.value) as T) : undefined;
 }
 
+/** SQL for one member of the record under a key, which is its parameter; null when there is none. */
+export const metaMember = (member: string): string =>
+  `(SELECT json_extract(value, '$.${member}') FROM meta WHERE key = ?)`;
+
 export async function setMeta(db: StoreHandle, key: string, value: unknown, projectId?: string | null): Promise<void> {
   await db.runAsync(
     'INSERT INTO meta (key, value) VALUES (?, ?) ON CONFLICT (key) DO UPDATE SET value = excluded.value',

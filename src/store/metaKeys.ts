@@ -3,6 +3,8 @@ export const META = {
   draftConsent: 'consent:draft:',
   registrationConsent: 'consent:reg:',
   caseConsent: 'consent:death:',
+  /** By the phone's id of a registration: the case that the server made of it. */
+  registeredCase: 'registered:',
   /** The server holds the interview's consent as refused. */
   serverRefusedConsent: 'consent:server-refused:',
   /** The interview took over a refused consent. */

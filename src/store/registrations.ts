@@ -105,6 +105,8 @@ export async function settleRegistration(
     ...binding,
   ]);
   await tx.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, ...binding]);
+  // For what is begun from the registration now and stored later, such as an interview whose consent is being asked for.
+  await setMeta(tx, META.registeredCase + clientDeathId, { death_id, unique_id });
   const { changes } = await tx.runAsync(
     `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
     sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],

@@ -94,6 +94,15 @@ test('a registered death takes its visit and its interview along in the same run
   expect([...(await sendRefusals(phone.db)).values()]).toMatchObject([{ ref: 'not_ready' }]);
 });
 
+test('what is begun from a registration and stored after it was sent belongs to its case', async () => {
+  const binding = { clientDeathId: await queueDeath(phone.db) };
+  await upload();
+  await queueInterview(phone.db, undefined, { binding });
+  await queueVisit(crypto.randomUUID(), '04', { client_death_id: binding.clientDeathId });
+  expect(await counts()).toEqual({ sent: 2, failed: 0 });
+  expect(interviews()[0]?.death_id).toBe(deaths()[0]?.death_id);
+});
+
 test('a refusal at the door is counted and leaves no death', async () => {
   const id = await queueDeath(phone.db, { refusal_only: true, refusal_sex: 'female', refusal_age_group: 'child' });
   expect(await counts()).toEqual({ sent: 0, failed: 1 }); // without the decision itself
