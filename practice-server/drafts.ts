@@ -124,12 +124,21 @@ const summary = (draft: Draft) => ({
   updated_at: draft.updated_at,
 });
 
-/** The interview as the engine reads it; absent fields stay absent. */
-const envelope = (draft: Draft): Json => ({
-  ...JSON.parse(JSON.stringify(draft.form)),
-  id: draft.draft_id,
-  data: JSON.parse(draft.answers_json),
-});
+/** The interview as the engine reads it; absent fields stay absent. One that began here is held on the project's form. */
+async function envelope({ state }: Practice, draft: Draft): Promise<Json> {
+  const { extensions = [] } = state.projects.get(draft.project_id) ?? {};
+  const version = String(draft.form.instrumentVersion);
+  const isOwn = draft.saved_by === null && !draft.form.definitionSha256;
+  return {
+    ...JSON.parse(JSON.stringify(draft.form)),
+    ...(isOwn && {
+      definitionSha256: (await definitionOf(version, extensions)).sha256,
+      definitionExtensions: extensions.toSorted(),
+    }),
+    id: draft.draft_id,
+    data: JSON.parse(draft.answers_json),
+  };
+}
 
 export function newDraft(
   practice: Practice,
@@ -307,7 +316,7 @@ export const addDrafts: Rooms = (app, practice) => {
       message: conflict ? 'The copy that was saved last is kept.' : null,
       draft: summary(draft),
       answers_sha256: draft.answers_sha256,
-      ...(!isNewer && { envelope: envelope(draft) }),
+      ...(!isNewer && { envelope: await envelope(practice, draft) }),
     });
   });
 
@@ -338,7 +347,7 @@ export const addDrafts: Rooms = (app, practice) => {
     return c.json({ drafts: listed });
   });
 
-  app.get(`${intake}/drafts/:id`, (c) => {
+  app.get(`${intake}/drafts/:id`, async (c) => {
     const who = atWork(c, practice);
     const draft = practice.state.drafts.get(c.req.param('id'));
     if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
@@ -348,7 +357,7 @@ export const addDrafts: Rooms = (app, practice) => {
     const sent = [...interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
     return c.json({
       draft: { ...summary(draft), ...(sent && { va_sid: sent.va_sid }) },
-      envelope: envelope(draft),
+      envelope: await envelope(practice, draft),
       prefill: death ? prefillOf(death) : {},
       answers_sha256: draft.answers_sha256,
       server_attachments: [...attachments.values()]
