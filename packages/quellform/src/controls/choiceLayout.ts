@@ -22,7 +22,7 @@ const lengthOf = (text: string) => [...text].length;
 
 const MOST_GRID_CHOICES = 6;
 const LONGEST_GRID_LABEL = 24;
-export const GRID_GAP = 8;
+const GRID_GAP = 8;
 
 /** Whether the choices are few and short enough to stand in a grid. */
 export const suitsGrid = (labels: readonly string[]): boolean =>

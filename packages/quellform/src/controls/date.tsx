@@ -1,5 +1,5 @@
 /** The date control, and entry of whole dates: by the device's calendar, or as day, month and year. */
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { isValidIsoDate } from '../engine/rules';
 import { controlStyles as styles } from '../form/styles';
@@ -8,6 +8,7 @@ import type { RoleStyle } from '../form/themeBridge';
 import type { PlatformServices } from '../platformServices';
 import { DateSelector, DateTextInput, dateAnswer, useDateEntry, YearStepper } from './datePartial';
 import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
+import { useDeviceAnswer } from './deviceAnswer';
 import { useDraftIssue } from './draftIssue';
 import { useHost, useServices } from './host';
 import { foldDigits } from './numberText';
@@ -35,24 +36,11 @@ function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickD
   const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
   const { Pressable, Text } = useHost();
   const theme = useFormTheme();
-  const [busy, setBusy] = useState(false);
+  const { busy, press } = useDeviceAnswer(() => pickDate(question, data, dateAnswer(props)), onAnswer);
   const readOnly = question.readOnly ?? false;
   const answered = value !== undefined && value !== null && value !== '';
   const answer = answered ? formatDdMmmYyyy(String(value), locale) : messages.selectDate;
   const text = busy ? messages.openingCalendar : answer;
-
-  const press = async () => {
-    if (readOnly) return;
-    setBusy(true);
-    try {
-      const date = await pickDate(question, data, dateAnswer(props));
-      if (date) onAnswer(date);
-    } catch {
-      // The answer stays, and the calendar can be opened again.
-    } finally {
-      setBusy(false);
-    }
-  };
 
   return (
     <Pressable
@@ -62,7 +50,7 @@ function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickD
       aria-invalid={issues.length > 0 || undefined}
       disabled={busy || readOnly}
       testID={questionId(question.name)}
-      onPress={() => void press()}
+      onPress={press}
       style={[
         styles.input,
         theme && styles.dateButton,

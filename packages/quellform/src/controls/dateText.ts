@@ -16,7 +16,7 @@ const dateFormat = (locale: string, options: Intl.DateTimeFormatOptions) => {
 const monthNames = new Map<string, readonly string[]>();
 
 /** The twelve short month names of a locale, without their point. */
-export const shortMonths = (locale: string): readonly string[] => {
+const shortMonths = (locale: string): readonly string[] => {
   let names = monthNames.get(locale);
   if (!names) {
     const format = dateFormat(locale, { month: 'short' });

@@ -5,6 +5,7 @@ import { NATIONAL_ID_FIELD } from '../engine/nationalId';
 import { typeIsValid } from '../engine/rules';
 import type { AnswerValue } from '../engine/types';
 import { controlStyles as styles } from '../form/styles';
+import { useDeviceAnswer } from './deviceAnswer';
 import { useDraftIssue } from './draftIssue';
 import { useHost } from './host';
 import { NumberField } from './numberField';
@@ -270,18 +271,7 @@ interface DeviceButtonProps {
 
 function DeviceButton({ testID, ask, onAnswer, children }: DeviceButtonProps) {
   const { Pressable, Text } = useHost();
-  const [busy, setBusy] = useState(false);
-  const press = async () => {
-    setBusy(true);
-    try {
-      const answer = await ask();
-      if (answer) onAnswer(answer);
-    } catch {
-      // The answer stays, and the button can be pressed again.
-    } finally {
-      setBusy(false);
-    }
-  };
+  const { busy, press } = useDeviceAnswer(ask, onAnswer);
   return (
     <Pressable
       role="button"
@@ -289,7 +279,7 @@ function DeviceButton({ testID, ask, onAnswer, children }: DeviceButtonProps) {
       aria-disabled={busy}
       disabled={busy}
       testID={testID}
-      onPress={() => void press()}
+      onPress={press}
       style={[styles.button, styles.buttonSecondary, busy && styles.buttonDisabled]}
     >
       <Text style={styles.buttonTextSecondary}>{children}</Text>

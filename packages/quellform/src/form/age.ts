@@ -26,8 +26,8 @@ export type AgeDerivation =
     };
 
 const DAY_MS = 86_400_000;
-export const DAYS_IN_YEAR = 365.25;
-export const DAYS_IN_MONTH = 30.4375;
+const DAYS_IN_YEAR = 365.25;
+const DAYS_IN_MONTH = 30.4375;
 const LAST_NEONATE_DAY = 27;
 const FIRST_ADULT_DAY = 4383;
 const LAST_DAY_IN_DAYS = 60;

@@ -121,7 +121,7 @@ export const narrativeLanguage = (narrative: AnswerValue, locale: string): strin
   return first && first.count > (second?.count ?? 0) ? first.language : undefined;
 };
 
-export const unitWordIn =
+const unitWordIn =
   (messages: UiMessages): UnitWord =>
   (unit, count) => {
     const [one, many] =

@@ -7,7 +7,7 @@ import { domElement } from './themeBridge';
 const FOCUSABLE = 'button, [href], input, [tabindex]:not([tabindex="-1"])';
 
 /** Moves the focus where the element can take it. */
-export const focusOn = (node: unknown): void => {
+const focusOn = (node: unknown): void => {
   const focus = (node as { focus?: unknown } | null | undefined)?.focus;
   if (typeof focus === 'function') focus.call(node);
 };

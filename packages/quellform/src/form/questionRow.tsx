@@ -53,7 +53,7 @@ const readsAnswers = ({ question, previous }: QuestionRowProps) =>
   textsNameAnswers(question) ||
   (previous !== undefined && textsNameAnswers(previous));
 
-export const sameRow = (before: QuestionRowProps, after: QuestionRowProps): boolean => {
+const sameRow = (before: QuestionRowProps, after: QuestionRowProps): boolean => {
   const names = Object.keys(after) as (keyof QuestionRowProps)[];
   return (
     names.length === Object.keys(before).length &&
