@@ -60,6 +60,16 @@ test('everything on the phone reaches the server in one sync, and the rest is re
   expect(order).not.toContain(-1);
 });
 
+test('an interview that cannot be synchronised does not end the sync', async () => {
+  await beginInterview();
+  await sync();
+  // Its case was moved to another place.
+  for (const draft of phone.server.state.drafts.values()) draft.site_id = PRACTICE.projects.flat.otherSiteId;
+  phone.takeSent();
+  expect(await sync()).toMatchObject({ sent: 0, failed: 1, remaining: 1 });
+  expect(phone.takeSent().join()).toContain('outstanding');
+});
+
 test('a refused interview in progress does not stop the others; a lost connection ends the sync', async () => {
   await beginInterview();
   const path = '/api/v1/intake/drafts/sync';
