@@ -87,6 +87,19 @@ test('the way to a problem leads to its question, or to the one that hides it', 
   expect(session.data.story).toBe('longer');
 });
 
+test('an answer that the questionnaire cannot check is refused with its reason, and the interview goes on', async () => {
+  const { session } = await drawForm(
+    questionnaire({ first: { weight: { constraint: 'moon-phase(.) = 1' }, name: {} }, second: { story: {} } }),
+  );
+  type('weight', '3');
+  expect([session.data.weight, screen.getByRole('alert').textContent]).toEqual([
+    undefined,
+    expect.stringContaining('moon-phase'),
+  ]);
+  await press('Next');
+  expect(heading()).toBe('second');
+});
+
 const formWidth = (width: number) => {
   const measured = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect').mockReturnValue({ width } as DOMRect);
   onTestFinished(() => measured.mockRestore());

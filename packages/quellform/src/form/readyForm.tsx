@@ -246,10 +246,20 @@ export function ReadyForm(given: ReadyFormProps) {
     (question: string) => {
       let answer = answers.get(question);
       if (!answer) {
+        // What takes attachments in deals with a refusal itself; anywhere else it would end the app.
+        const { dataType } = getQuestion(session.instrument, question);
         answer = (value) => {
           noteAnswered(question);
           atWork.current = question;
-          session.setAnswer(question, value);
+          try {
+            session.setAnswer(question, value);
+          } catch (refusal) {
+            if (dataType === 'attachment') throw refusal;
+            const message = refusal instanceof Error ? refusal.message : String(refusal);
+            const others = session.issues.filter((issue) => issue.question !== question);
+            session.issues = [...others, { question, code: 'type', message }];
+            session.notify();
+          }
         };
         answers.set(question, answer);
       }
