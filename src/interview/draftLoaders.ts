@@ -283,6 +283,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     recall,
     profileAnswers,
     accountName: user?.name,
+    changedElsewhere: conflict,
     ...host,
   });
   context.setLocale(config.locale);

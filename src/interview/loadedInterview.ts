@@ -28,6 +28,8 @@ export interface LoadedInterview {
   binding: DraftBinding;
   prefill?: InterviewPrefill | null | undefined;
   standalone?: true | undefined;
+  /** Another device had changed this interview too: of the two copies, the newer one is here. */
+  changedElsewhere?: boolean | undefined;
   /** Answers of a draft on another version of the questionnaire, which can only be read. */
   readOnlyData?: Answers | undefined;
 }

@@ -3,8 +3,10 @@ import { useEffect, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
+import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { useToast } from '../shell/toasts';
 import { openInterviewerDb } from '../store/interviewerDb';
 import { holdDraftOpen } from '../store/openDrafts';
 import { definitionErrorMessage } from './definitionErrors';
@@ -28,6 +30,7 @@ export function useInterviewLoading(
 ) {
   const { lockVersion, reload } = useAppState();
   const router = useRouter();
+  const { show } = useToast();
   const [loading, setLoading] = useState<InterviewLoading>({ kind: 'loading' });
   const [locale, setLocale] = useState('en');
   const [isTraining, setTraining] = useState(false);
@@ -50,7 +53,10 @@ export function useInterviewLoading(
         params,
         lockVersion,
         router: { back: () => goBack(router, user), replace: router.replace },
-        setLoaded: (interview) => setLoading({ kind: 'loaded', interview, load }),
+        setLoaded: (interview) => {
+          if (interview.changedElsewhere) show({ kind: 'info', text: t('draftConflictNotice') });
+          setLoading({ kind: 'loaded', interview, load });
+        },
         setLocale,
         setTrainingDraft: setTraining,
         holdDraft: () => {
