@@ -128,7 +128,7 @@ const summary = (draft: Draft) => ({
 async function envelope({ state }: Practice, draft: Draft): Promise<Json> {
   const { extensions = [] } = state.projects.get(draft.project_id) ?? {};
   const version = String(draft.form.instrumentVersion);
-  const isOwn = draft.saved_by === null && !draft.form.definitionSha256;
+  const isOwn = draft.status === 'draft' && draft.saved_by === null && !draft.form.definitionSha256;
   return {
     ...JSON.parse(JSON.stringify(draft.form)),
     ...(isOwn && {

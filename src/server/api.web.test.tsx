@@ -24,8 +24,8 @@ afterEach(() => {
 
 test('a stale CSRF token is renewed once, for all requests that failed with it', async () => {
   const seen = serve((path, headers) => {
-    if (path === '/api/v1/me/access') return [200, {}, 'fresh'];
-    return headers.get('X-CSRFToken') === 'fresh' ? [200, { path }] : [400, { code: 'csrf_failed' }];
+    if (path === '/api/v1/me/access') return [200, {}, 'renewed'];
+    return headers.get('X-CSRFToken') === 'renewed' ? [200, { path }] : [400, { code: 'csrf_failed' }];
   });
   const csrf = { header: 'X-CSRFToken', token: 'old' } as const;
   const post = (path: string) => requestClientJson(path, { method: 'POST', csrf, json: {} });
