@@ -79,5 +79,7 @@ function InterviewControl({ view }: PartProps) {
     const label = t(draft ? 'resumeInterview' : 'startInterview');
     return <Button label={label} disabled={!db || busy} onPress={startInterview} />;
   }
-  return found ? <Notice>{t('caseActionsUnavailable')}</Notice> : null;
+  if (!found) return null;
+  const isWaiting = draft?.completed === 1 && !draft.upload_issue;
+  return <Notice>{t(isWaiting ? 'draftReady' : 'caseActionsUnavailable')}</Notice>;
 }

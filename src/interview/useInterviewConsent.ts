@@ -99,7 +99,9 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
       const texts = ready
         ? { agreed: 'consentChangedAgreed', refused: 'consentChangedRefused' }
         : { agreed: 'consentRecordedForInterview', refused: 'consentRefusedInterview' };
-      show(agreed ? { kind: 'success', text: t(texts.agreed) } : { kind: 'info', text: t(texts.refused) });
+      const text = t(agreed ? texts.agreed : texts.refused);
+      // What a refusal changes is longer than a message shows at first: a tap opens the rest.
+      show(agreed ? { kind: 'success', text } : { kind: 'info', text, detail: text });
     });
 
   /** From the questionnaire: nothing typed may be left behind in a form that is about to go. */

@@ -54,7 +54,8 @@ export function useInterviewLoading(
         lockVersion,
         router: { back: () => goBack(router, user), replace: router.replace },
         setLoaded: (interview) => {
-          if (interview.changedElsewhere) show({ kind: 'info', text: t('draftConflictNotice') });
+          const notice = t('draftConflictNotice');
+          if (interview.changedElsewhere) show({ kind: 'info', text: notice, detail: notice });
           setLoading({ kind: 'loaded', interview, load });
         },
         setLocale,
