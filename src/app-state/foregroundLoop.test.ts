@@ -1,5 +1,24 @@
+import type { AccountRecord } from '../model/account';
+import { SessionRevokedError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
-import { type ForegroundWork, runForegroundLoop } from './foregroundLoop';
+import { type ForegroundWork, lightRefresh, runForegroundLoop } from './foregroundLoop';
+
+test('an account that lost its access is read anew before the failure is reported', async () => {
+  const happened: string[] = [];
+  const refresh = async () => {
+    throw new SessionRevokedError(true);
+  };
+  const fine = await lightRefresh({
+    services: { refreshNativeNotifications: refresh } as unknown as ForegroundWork['services'],
+    accounts: () => [{ user_id: '1001', name: 'Asha' } as AccountRecord],
+    saveOpenWork: async () => {},
+    dataChanged() {},
+    reload: async () => void happened.push('reload'),
+    reportBackgroundError: (error) => happened.push((error as Error).name),
+    clearBackgroundError() {},
+  });
+  expect([fine, ...happened]).toEqual([false, 'reload', 'SessionRevokedError']);
+});
 
 test('failing refreshes wait longer and longer; one success brings the minute back', async () => {
   vi.useFakeTimers();

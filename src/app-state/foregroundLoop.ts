@@ -25,16 +25,18 @@ export interface ForegroundWork {
 const openStore = async (userId: string) => (isUnlocked(userId) ? openInterviewerDb(userId) : undefined);
 
 /** One account after another; one that left the slot or was locked meanwhile is skipped. */
-async function forEachOnline(
-  accounts: AccountRecord[],
-  work: (account: AccountRecord) => Promise<void>,
-): Promise<void> {
-  for (const account of accounts.filter(canGoOnline)) {
-    try {
-      await work(account);
-    } catch (error) {
-      if (!(error instanceof NotInSlotError || error instanceof StoreLockedError)) throw error;
+async function forEachOnline(work: ForegroundWork, refresh: (account: AccountRecord) => Promise<void>): Promise<void> {
+  try {
+    for (const account of work.accounts().filter(canGoOnline)) {
+      try {
+        await refresh(account);
+      } catch (error) {
+        if (!(error instanceof NotInSlotError || error instanceof StoreLockedError)) throw error;
+      }
     }
+  } finally {
+    // Also after a failure: with it the server may have taken an account's access away, and its screens must say so.
+    await work.reload();
   }
 }
 
@@ -42,7 +44,7 @@ async function fullRefresh(work: ForegroundWork): Promise<void> {
   const { services } = work;
   await work.saveOpenWork();
   if (isOffline()) return;
-  await forEachOnline(work.accounts(), async ({ user_id: userId }) => {
+  await forEachOnline(work, async ({ user_id: userId }) => {
     const db = await openStore(userId);
     if (await services.refreshNativeNotifications(userId, db)) {
       work.dataChanged();
@@ -58,7 +60,6 @@ async function fullRefresh(work: ForegroundWork): Promise<void> {
     }
     work.dataChanged();
   });
-  await work.reload();
 }
 
 /** True on success; a failure is reported, never thrown. */
@@ -66,10 +67,9 @@ export async function lightRefresh(work: ForegroundWork): Promise<boolean> {
   try {
     await work.saveOpenWork();
     if (isOffline()) return true;
-    await forEachOnline(work.accounts(), async ({ user_id: userId }) => {
+    await forEachOnline(work, async ({ user_id: userId }) => {
       if (await work.services.refreshNativeNotifications(userId, await openStore(userId))) work.dataChanged();
     });
-    await work.reload();
     work.clearBackgroundError();
     return true;
   } catch (error) {
@@ -142,7 +142,7 @@ export function syncOnReconnect(work: ForegroundWork): () => void {
 
   async function run(): Promise<void> {
     try {
-      await forEachOnline(work.accounts(), async ({ user_id: userId, collection_access }) => {
+      await forEachOnline(work, async ({ user_id: userId, collection_access }) => {
         const db = collection_access === true ? await openStore(userId) : undefined;
         if (!db) return;
         await work.services.runNativeSync(userId, db);
