@@ -3,6 +3,7 @@ import type { CaseAction, CaseDetail } from '../model/cases';
 import type { DraftRow } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
+import { isOutOfReach } from '../server/network';
 import { listActions } from '../store/caseActions';
 import { getCase } from '../store/cases';
 import { draftForCase } from '../store/draftLists';
@@ -23,12 +24,12 @@ export interface LoadedCase extends CaseRecords {
   isConflict: boolean;
 }
 
-/** A network failure that the phone's own copy makes up for. */
+/** While the server is out of reach, the phone's own copy makes up for it. */
 async function orOwnCopy<T>(request: Promise<T>, copy: () => T | undefined | Promise<T | undefined>): Promise<T> {
   try {
     return await request;
   } catch (error) {
-    const own = error instanceof TypeError ? await copy() : undefined;
+    const own = isOutOfReach(error) ? await copy() : undefined;
     if (own === undefined) throw error;
     return own;
   }

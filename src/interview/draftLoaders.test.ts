@@ -25,6 +25,9 @@ import { answerInterview, enterProfile, type Opening, openInterview } from './te
 /** Answers as the form saves them. */
 const answer = ({ interview, draftId }: Opening, data: Answers) =>
   interview ? answerInterview(interview, draftId, data) : Promise.reject(new Error('nothing was loaded'));
+const raise = (error: Error) => {
+  throw error;
+};
 const configOf = (db: StoreHandle, draftId: string) => getMeta<DraftConfig>(db, draftConfigKey(draftId));
 
 describe('standalone', () => {
@@ -118,10 +121,6 @@ describe('with a server', () => {
   const account = () => ({ user_id: phone.userId, name: 'Asha Namuna' });
   const open = (params: object, draftId?: string, patience?: number) =>
     openInterview(phone.db, account(), draftId, params, patience);
-  const goOffline = () =>
-    answerRequestsWith(() => {
-      throw new TypeError('no network');
-    });
   async function registeredDeath() {
     await queueDeath(phone.db);
     await uploadQueuedWork(phone.userId, phone.db);
@@ -161,14 +160,19 @@ describe('with a server', () => {
     expect(patience).toBe(5);
   });
 
-  test('an interview of a case goes on without a connection, on the phone that has it', async () => {
+  const html = { headers: { 'Content-Type': 'text/html' } };
+  test.each<[string, () => Response]>([
+    ['a connection', () => raise(new TypeError('no network'))],
+    ['a server that works', () => Response.json({ code: 'server_error' }, { status: 500 })],
+    ['more than the page of a guest network', () => new Response('<h1>Welcome to our WLAN</h1>', html)],
+  ])('an interview of a case goes on without %s, on the phone that has it', async (_, reply) => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });
     expect(begun.interview?.prefill?.deceased).toMatchObject({ givenNames: 'Kamala', surname: 'Misal' });
     expect(begun.interview?.binding).toMatchObject({ deathId });
     await answer(begun, { Id10013: 'yes', Id10018: 'Misal' });
 
-    goOffline();
+    answerRequestsWith(reply);
     const again = await open({ deathId }, begun.draftId);
     expect(again.interview).toMatchObject({ hasStartedSection: true, binding: { deathId } });
     await expect(open({ deathId })).resolves.toMatchObject({ interview: { hasStartedSection: false } });

@@ -15,6 +15,7 @@ import { questionnaireDefault, t, uiLocale } from '../language/i18n';
 import type { CaseDetail } from '../model/cases';
 import type { DraftEnvelope, DraftRow, InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
+import { isOutOfReach } from '../server/network';
 import { scopeFor } from '../server/training';
 import {
   getOfflineProfile,
@@ -141,8 +142,8 @@ async function reconcileWithServer(
     const defaults = project && (await draftSyncDefaults(project));
     return { detail, ...(await reconcileCaseDraft(userId, db, detail, row, draftId, defaults)) };
   } catch (error) {
-    // Without a connection, the interview that is on the phone goes on.
-    if (!row || !(error instanceof TypeError)) throw error;
+    // The interview that is on the phone goes on.
+    if (!row || !isOutOfReach(error)) throw error;
     return { detail: cachedCase, draft: row, conflict: false, imported: false };
   }
 }

@@ -3,9 +3,10 @@
  * type error, which is how callers recognise one.
  */
 import { useSyncExternalStore } from 'react';
-import { NetworkError, OfflineError } from '../model/errors';
+import { ApiError, NetworkError, OfflineError } from '../model/errors';
 import { httpFetch } from '../platform/http';
 import { type NetworkState, onNetworkState, readNetworkState } from '../platform/network';
+import { ErrorCode } from './errorCodes';
 
 let offline = false;
 // Two failures with the same spell belong to one stretch without a success, so the error log notes them once.
@@ -56,6 +57,15 @@ export async function serverFetch(url: string, init: RequestInit = {}): Promise<
     if (error instanceof TypeError || init.signal?.aborted) throw error;
     throw new NetworkError(error);
   }
+}
+
+/**
+ * The server had no say: there was no connection or no answer in time, it is out of order, or another page stands in its
+ * place, as guest networks show one. Whoever has a copy on the phone goes on with that.
+ */
+export function isOutOfReach(error: unknown): boolean {
+  if (error instanceof ApiError) return error.status >= 500 || error.code === ErrorCode.REDIRECTED_RESPONSE;
+  return error instanceof TypeError || (error instanceof Error && error.name === 'AbortError');
 }
 
 /** Told by the request layer after every successful reply. */

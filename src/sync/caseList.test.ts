@@ -63,6 +63,16 @@ test('a failing refresh leaves the list as it was', async () => {
   expect((await listCases(phone.db)).map(({ death_id }) => death_id)).toEqual([deathId]);
 });
 
+test('a change whose details were lost on the way arrives with the next refresh', async () => {
+  const deathId = await register('Asha');
+  await refresh();
+  Object.assign(onServer(deathId), { state: 'paused' });
+  phone.server.misbehave({ path: `${CASES}/${deathId}`, drop: 'before' });
+  await refresh();
+  await refresh();
+  expect((await listCases(phone.db)).map(({ state }) => state)).toEqual(['paused']);
+});
+
 test('pages are read to the end, up to a limit', async () => {
   let pages = 0;
   let last = 25;

@@ -5,6 +5,7 @@ import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/err
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
+import { isOutOfReach } from '../server/network';
 import { isRecord } from '../server/records';
 import {
   ACTIVE_CASE_STATES,
@@ -87,7 +88,7 @@ export async function fetchCaseDetail(
   } catch (error) {
     if (isNotFound(error) && cached) await deleteCase(db, cached.project_id, deathId);
     const usable =
-      error instanceof TypeError && // a network failure
+      isOutOfReach(error) &&
       cached?.project_id === projectId &&
       isActiveCaseState(cached?.state) &&
       listsProject(await getCachedReferenceData(db), projectId);
@@ -136,7 +137,8 @@ async function detailOf(
   try {
     const options = { expectedProjectId: projectId, persist: false };
     const detail = await fetchCaseDetail(accountId, db, String(line.death_id), options);
-    return isActiveCaseState(detail.state) ? { ...detail, list_sig } : undefined;
+    // The phone's own copy, in the place of one that could not be fetched, keeps its old signature and is not taken as new.
+    return isActiveCaseState(detail.state) ? { list_sig, ...detail } : undefined;
   } catch (error) {
     if (isNotFound(error)) return undefined;
     throw error;
