@@ -25,9 +25,6 @@ import { answerInterview, enterProfile, type Opening, openInterview } from './te
 /** Answers as the form saves them. */
 const answer = ({ interview, draftId }: Opening, data: Answers) =>
   interview ? answerInterview(interview, draftId, data) : Promise.reject(new Error('nothing was loaded'));
-const raise = (error: Error) => {
-  throw error;
-};
 const configOf = (db: StoreHandle, draftId: string) => getMeta<DraftConfig>(db, draftConfigKey(draftId));
 
 describe('standalone', () => {
@@ -161,10 +158,10 @@ describe('with a server', () => {
   });
 
   const html = { headers: { 'Content-Type': 'text/html' } };
-  test.each<[string, () => Response]>([
-    ['a connection', () => raise(new TypeError('no network'))],
-    ['a server that works', () => Response.json({ code: 'server_error' }, { status: 500 })],
-    ['more than the page of a guest network', () => new Response('<h1>Welcome to our WLAN</h1>', html)],
+  test.each([
+    ['a connection', () => Promise.reject(new TypeError('no network'))],
+    ['a server that works', async () => Response.json({ code: 'server_error' }, { status: 500 })],
+    ['more than the page of a guest network', async () => new Response('<h1>Welcome to our WLAN</h1>', html)],
   ])('an interview of a case goes on without %s, on the phone that has it', async (_, reply) => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });
