@@ -1,0 +1,131 @@
+// Deaths are registered whatever comes between, and followed up until their interview.
+import type { Page, Route } from '@playwright/test';
+import { PRACTICE } from '../../practice-server/accounts';
+import { choosePin, expect, press, startPhone, test, typePin } from './phone';
+
+const { interviewer, reporter, password } = PRACTICE;
+const PIN = '246810';
+
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
+const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
+const text = (page: Page, words: string | RegExp) => page.getByRole('main').getByText(words);
+
+async function signIn(page: Page, email: string): Promise<void> {
+  await startPhone(page);
+  await press(page, /^Sign in with email or mobile/);
+  await field(page, 'Email').fill(email);
+  await field(page, 'Password').fill(password);
+  await press(page, 'Log in and enroll this device');
+  await choosePin(page, PIN);
+  await page.waitForURL('**/worklist*');
+}
+
+/** What the family says first: who died, and when. */
+async function describeDeath(page: Page, name: string): Promise<void> {
+  await field(page, 'Name of the deceased').fill(name);
+  await choose(page, 'Female');
+  await press(page, /^Date of death/);
+  await page.locator('input[type=date]').fill('2026-01-05');
+  await press(page, 'OK');
+  await choose(page, 'Not known');
+  await field(page, 'Estimated age').fill('70');
+}
+
+async function choosePlace(page: Page): Promise<void> {
+  await press(page, /^Site and unit/);
+  await press(page, 'Riverside');
+}
+
+test('a registration outlives a reload, goes into its interview and reaches the server', async ({ page, practice }) => {
+  await signIn(page, interviewer.email);
+  await page.getByRole('tab', { name: 'Register' }).click();
+  await describeDeath(page, 'Radha Bai');
+  await choosePlace(page);
+  await press(page, 'Capture location');
+  await press(page, 'While using the app');
+  await expect(text(page, 'Location captured, accurate to about 12 m')).toBeVisible();
+  await field(page, 'Death registration number').fill('d/2026/0042');
+  await press(page, 'Select all');
+  await press(page, 'Respondent agrees');
+  await field(page, 'Informant name').fill('Sita Bai');
+  await field(page, 'Phone number').fill('+91 98765 43210');
+  await expect(field(page, 'Phone number')).toHaveValue('987 654 3210');
+  // The phone puts the app away, and some time later it needs the memory.
+  await page.evaluate(() => window.phone.background());
+  await page.waitForTimeout(300);
+  await page.evaluate(() => window.phone.restart());
+  await press(page, /^Asha Namuna/);
+  await typePin(page, PIN);
+  await press(page, 'Unlock');
+  await press(page, 'Not now');
+  await page.getByRole('tab', { name: 'Register' }).click();
+  await expect(field(page, 'Informant name')).toHaveValue('Sita Bai');
+  await expect(text(page, 'Location captured, accurate to about 12 m')).toBeVisible();
+  await press(page, 'Save and start interview');
+  await page.waitForURL('**/form*');
+  await expect(page.getByText('Radha Bai')).toBeVisible({ timeout: 15_000 });
+  await page.evaluate(() => window.phone.back());
+  // The phone may still be busy with its first sync, which began without this death.
+  const send = page.getByTestId('home-send-now');
+  await expect(async () => {
+    if (await send.isVisible()) await send.click({ timeout: 1000 });
+    expect(await practice.records('deaths')).toHaveLength(4);
+  }).toPass();
+  expect((await practice.records('deaths')).at(-1)).toMatchObject({
+    fields: { deceased_name: 'Radha Bai', informant_phone: '9876543210' },
+    identifiers: { CRS: 'D/2026/0042' },
+    fix: { accuracy_m: 12 },
+    consent: { decision: 'granted' },
+  });
+});
+
+test('a connection that breaks during Save makes no second death', async ({ page, practice }) => {
+  await signIn(page, reporter.email);
+  await page.getByRole('tab', { name: 'Register' }).click();
+  await choosePlace(page);
+  await describeDeath(page, 'Radha Bai');
+  // The server stores the death, and the phone never hears of it.
+  const loseReply = async (route: Route) => {
+    await route.fetch();
+    await route.abort('connectionreset');
+  };
+  await page.route('**/api/v1/intake/deaths', loseReply, { times: 1 });
+  await press(page, 'Save');
+  await expect(text(page, /could not save the death record/)).toBeVisible();
+  await press(page, 'Save');
+  await page.waitForURL('**/worklist*');
+  await expect(text(page, 'Radha Bai')).toBeVisible();
+  expect(await practice.records('deaths')).toHaveLength(4);
+});
+
+test('a contact and a visit wait for the network; then the interview starts from the case', async ({
+  page,
+  practice,
+}) => {
+  await signIn(page, interviewer.email);
+  await page.getByRole('tab', { name: 'Interviews' }).click();
+  await page
+    .getByTestId(/^interview-case-/)
+    .last()
+    .getByRole('button', { name: 'Start' })
+    .click();
+  await expect(page.getByRole('button', { name: 'Start interview' })).toBeVisible();
+  await page.evaluate(() => window.phone.set({ network: 'offline' }));
+  await press(page, 'Log contact attempt');
+  await choose(page, 'No answer');
+  await press(page, 'Save');
+  await expect(text(page, 'Contact attempt: No answer')).toBeVisible();
+  await press(page, 'Set next visit');
+  const tomorrow = new Date(Date.now() + 86_400_000).toLocaleDateString('en-CA');
+  await field(page, 'Next visit date').fill(tomorrow);
+  await press(page, 'Save');
+  await expect(text(page, 'Waiting to send')).toHaveCount(2);
+  expect(await practice.records('attempts')).toEqual([]);
+
+  await page.evaluate(() => window.phone.set({ network: 'online' }));
+  await expect(text(page, 'Waiting to send')).toHaveCount(0);
+  await expect(text(page, 'Interview status: Scheduled')).toBeVisible();
+  expect(await practice.records('attempts')).toHaveLength(1);
+  await press(page, 'Start interview');
+  await page.waitForURL('**/form*');
+});
