@@ -1,6 +1,6 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { ExpoRoot, router, Stack, useLocalSearchParams } from 'expo-router';
+import { router, Stack, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
@@ -8,6 +8,7 @@ import { connectTestPhone } from '../accounts/testPhone';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import { useAppState } from '../app-state/appState';
 import type { SyncServices } from '../app-state/services';
+import { openPages, type TestPages } from '../app-state/testPages';
 import { shown } from '../platform/dialogs.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { setSecureItem } from '../platform/secureStore.node';
@@ -24,23 +25,16 @@ function Layout() {
   ({ ready } = useAppState());
   return <Stack screenOptions={{ headerShown: false, animation: 'none' }} />;
 }
-const files: Record<string, { default: () => React.ReactNode }> = {
-  './_layout.tsx': {
-    default: () => (
-      <AppStateProvider services={{} as SyncServices}>
-        <Layout />
-      </AppStateProvider>
-    ),
-  },
-  './index.tsx': { default: () => <p>Profiles</p> },
-  './worklist.tsx': { default: Worklist },
-  './register.tsx': { default: Register },
+const pages: TestPages = {
+  _layout: () => (
+    <AppStateProvider services={{} as SyncServices}>
+      <Layout />
+    </AppStateProvider>
+  ),
+  index: () => <p>Profiles</p>,
+  worklist: Worklist,
+  register: Register,
 };
-const context = Object.assign((file: string) => files[file], {
-  keys: () => Object.keys(files),
-  resolve: (file: string) => file,
-  id: 'registered-deaths-test',
-});
 
 let phone: ReturnType<typeof connectTestPhone>;
 
@@ -61,7 +55,7 @@ afterEach(async () => {
 });
 
 async function open(query = ''): Promise<void> {
-  render(<ExpoRoot context={context} location="/" />);
+  openPages(pages, '/');
   await waitFor(() => expect(ready).toBe(true));
   act(() => router.push(`/worklist?userId=${reporter.userId}${query}`));
 }

@@ -1,12 +1,13 @@
-import { act, render, screen, waitFor } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { ExpoRoot, router, Slot } from 'expo-router';
+import { router, Slot } from 'expo-router';
 import { PRACTICE } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { connectTestPhone } from '../accounts/testPhone';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import type { SyncServices } from '../app-state/services';
+import { openPages, type TestPages } from '../app-state/testPages';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { setSecureItem } from '../platform/secureStore';
@@ -29,17 +30,7 @@ const Layout = () => (
   </AppStateProvider>
 );
 
-/** The app with these screens alone. */
-function openApp(pages: Record<string, () => React.ReactNode>, location: string) {
-  const files: Record<string, object> = { './_layout.tsx': { default: Layout } };
-  for (const [name, page] of Object.entries(pages)) files[`./${name}.tsx`] = { default: page };
-  const context = Object.assign((file: string) => files[file], {
-    keys: () => Object.keys(files),
-    resolve: (file: string) => file,
-    id: 'entry-test',
-  });
-  render(<ExpoRoot context={context} location={location} />);
-}
+const openApp = (pages: TestPages, location: string) => openPages({ _layout: Layout, ...pages }, location);
 
 let phone: ReturnType<typeof connectTestPhone>;
 beforeEach(async () => {

@@ -1,9 +1,10 @@
-import { act, render, screen, waitFor, within } from '@testing-library/react';
+import { act, screen, waitFor, within } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { ExpoRoot, router, Stack } from 'expo-router';
+import { router, Stack } from 'expo-router';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import { type AppState, useAppState } from '../app-state/appState';
 import type { SyncServices } from '../app-state/services';
+import { openPages, type TestPages } from '../app-state/testPages';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { build, resetBuild } from '../platform/build.node';
@@ -33,25 +34,18 @@ function Layout() {
   app = useAppState();
   return <Stack screenOptions={{ headerShown: false, animation: 'none' }} />;
 }
-const files: Record<string, { default: () => React.ReactNode }> = {
-  './_layout.tsx': {
-    default: () => (
-      <AppStateProvider services={{} as SyncServices}>
-        <ToastProvider>
-          <Layout />
-        </ToastProvider>
-      </AppStateProvider>
-    ),
-  },
-  './index.tsx': { default: () => <p>Profiles</p> },
-  './standalone.tsx': { default: () => <p>Home of the account</p> },
-  './form.tsx': { default: Form },
+const pages: TestPages = {
+  _layout: () => (
+    <AppStateProvider services={{} as SyncServices}>
+      <ToastProvider>
+        <Layout />
+      </ToastProvider>
+    </AppStateProvider>
+  ),
+  index: () => <p>Profiles</p>,
+  standalone: () => <p>Home of the account</p>,
+  form: Form,
 };
-const context = Object.assign((file: string) => files[file], {
-  keys: () => Object.keys(files),
-  resolve: (file: string) => file,
-  id: 'interview-test',
-});
 
 beforeEach(async () => {
   resetSecureStore();
@@ -68,7 +62,7 @@ afterEach(async () => {
 });
 
 async function openForm(draftId: string = crypto.randomUUID()): Promise<string> {
-  render(<ExpoRoot context={context} location={`/standalone?userId=${userId}`} />);
+  openPages(pages, `/standalone?userId=${userId}`);
   await waitFor(() => expect(app.ready).toBe(true));
   act(() => router.push(`/form?userId=${userId}&draftId=${draftId}`));
   return draftId;

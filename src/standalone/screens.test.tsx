@@ -1,8 +1,9 @@
-import { act, render, screen, waitFor } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { ExpoRoot, router, Slot, useGlobalSearchParams, usePathname } from 'expo-router';
+import { router, Slot, useGlobalSearchParams, usePathname } from 'expo-router';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import type { SyncServices } from '../app-state/services';
+import { openPages } from '../app-state/testPages';
 import { build, resetBuild } from '../platform/build.node';
 import { cacheFolder, fileExists, writeFile } from '../platform/files.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
@@ -37,22 +38,15 @@ const Layout = () => (
 );
 const Elsewhere = () => <p>{`${usePathname()} ${JSON.stringify(useGlobalSearchParams())}`}</p>;
 
-function openApp(location: string): void {
-  const files: Record<string, object> = {
-    './_layout.tsx': { default: Layout },
-    './index.tsx': { default: Elsewhere },
-    './standalone.tsx': { default: StandaloneHome },
-    './standalone-setup.tsx': { default: StandaloneSetup },
-    './offline-profile.tsx': { default: OfflineProfileScreen },
-    './[other].tsx': { default: Elsewhere },
-  };
-  const context = Object.assign((file: string) => files[file], {
-    keys: () => Object.keys(files),
-    resolve: (file: string) => file,
-    id: 'standalone-test',
-  });
-  render(<ExpoRoot context={context} location={location} />);
-}
+const pages = {
+  _layout: Layout,
+  index: Elsewhere,
+  standalone: StandaloneHome,
+  'standalone-setup': StandaloneSetup,
+  'offline-profile': OfflineProfileScreen,
+  '[other]': Elsewhere,
+};
+const openApp = (location: string) => openPages(pages, location);
 
 beforeEach(async () => {
   resetSecureStore();
