@@ -1,12 +1,13 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { ExpoRoot, router } from 'expo-router';
+import { router } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
 import { connectTestPhone } from '../accounts/testPhone';
 import type { SyncServices } from '../app-state/services';
+import { openPages, type TestPages } from '../app-state/testPages';
 import { Screen } from '../kit/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
@@ -31,23 +32,18 @@ const services = {
 } satisfies SyncServices;
 
 const page = (title: string) => () => <Screen title={title} />;
-const files: Record<string, { default: () => React.ReactNode }> = {
-  './_layout.tsx': { default: () => <RootLayout services={services} /> },
-  './index.tsx': { default: page('Profiles') },
-  './worklist.tsx': { default: page('Worklist') },
-  './case.tsx': { default: page('A case') },
-  './unlock.tsx': { default: page('Unlock') },
+const pages: TestPages = {
+  _layout: () => <RootLayout services={services} />,
+  index: page('Profiles'),
+  worklist: page('Worklist'),
+  case: page('A case'),
+  unlock: page('Unlock'),
 };
-const context = Object.assign((file: string) => files[file], {
-  keys: () => Object.keys(files),
-  resolve: (file: string) => file,
-  id: 'shell-test',
-});
 
 let phone: ReturnType<typeof connectTestPhone>;
 
 async function openWorklist(userId: string = interviewer.userId): Promise<void> {
-  render(<ExpoRoot context={context} location={`/worklist?userId=${userId}`} />);
+  openPages(pages, `/worklist?userId=${userId}`);
   await screen.findByRole('heading', { name: 'Worklist' });
 }
 
@@ -77,6 +73,17 @@ test('the header names the screen and leads back, the tabs lead on', async () =>
   expect(screen.getByRole('tab', { name: 'Interviews' }).getAttribute('aria-selected')).toBe('true');
   await press('Back');
   await waitFor(() => expect(screen.queryByTestId('header-back')).toBeNull());
+});
+
+test('the home tab leads to the one home, however many lists were opened above it', async () => {
+  await openWorklist();
+  const { userId } = interviewer;
+  const list = { pathname: '/worklist', params: { userId, view: 'interviews', filter: 'todo' } } as const;
+  act(() => router.push(list));
+  await screen.findByRole('tab', { name: 'Interviews', selected: true });
+  await userEvent.click(screen.getByRole('tab', { name: 'Home' }));
+  await screen.findByRole('tab', { name: 'Home', selected: true });
+  expect(router.canGoBack()).toBe(false);
 });
 
 /** A registration that waits to be sent. */
@@ -145,7 +152,7 @@ async function openTerms(): Promise<void> {
   const { userId, email } = termsToAccept;
   await signIn(email, password);
   await createInterviewerDb(userId, PIN);
-  render(<ExpoRoot context={context} location={`/worklist?userId=${userId}`} />);
+  openPages(pages, `/worklist?userId=${userId}`);
   await screen.findByRole('heading', { name: 'Terms and Conditions' });
 }
 
