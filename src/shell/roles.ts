@@ -1,6 +1,7 @@
 /** Who may do what, in words and as pages: read from the user's access summary, for menus, chips and landing pages. */
 import type { AccessGrant, AccessProject, AccessSite, AccessSummary } from '../model/access';
 import type { ClientBootstrap } from '../server/intakeRequests';
+import { isInternalPlaceholderUnit } from '../server/orgUnits';
 
 type Translate = (key: string, params?: Readonly<Record<string, unknown>>) => string;
 type Params = Readonly<Record<string, string>>;
@@ -78,18 +79,15 @@ const hasAny = (roles: readonly string[], wanted: readonly string[]) => wanted.s
 
 type Sites = readonly Pick<AccessSite, 'site_id' | 'site_name'>[] | null | undefined;
 
-/** A site of this name stands for all sites of its project. */
-const isAllSites = (name: string) => name === '' || name.trim().toLowerCase().startsWith('sites_in_project_');
-
 const siteName = ({ site_id = '' }: AccessGrant, sites: Sites) =>
   sites?.find((site) => site.site_id === site_id)?.site_name || site_id;
 
-/** The place that a grant is for; none when it covers the whole project. */
+/** The place that a grant is for; none when it covers the whole project, for which the server has a site of its own. */
 function grantArea(grant: AccessGrant, sites: Sites): string | undefined {
   if (grant.scope === 'org_unit') return grant.unit_name || grant.org_unit_id || '';
-  if (grant.scope === 'project' || isAllSites(grant.site_id ?? '')) return undefined;
+  if (grant.scope === 'project' || isInternalPlaceholderUnit(grant.site_id)) return undefined;
   const name = siteName(grant, sites);
-  return isAllSites(name) ? undefined : name;
+  return isInternalPlaceholderUnit(name) ? undefined : name;
 }
 
 export function grantScope(grant: AccessGrant, sites: Sites, t: Translate): string {
