@@ -68,7 +68,6 @@ function userOf({ page, locale }: Visit) {
 
     async start(): Promise<void> {
       await page.goto('/phone/app/');
-      await press('telemetryPromptOff');
       await page.getByRole('radio', { name: locale === 'hi' ? 'हिन्दी' : 'English' }).click();
       await button('welcomeScanTitle').waitFor();
     },
@@ -83,6 +82,8 @@ function userOf({ page, locale }: Visit) {
       await typePin('pinConfirm');
       await press('pinSave');
       await press('biometricSkip');
+      await heading('telemetryPromptTitle');
+      await press('telemetryPromptOff');
     },
   };
 }
@@ -92,7 +93,7 @@ async function entry(visit: Visit): Promise<void> {
   const { page, see } = visit;
   const { press, field, heading, button, start, closeLayer, restart, set, text } = userOf(visit);
   await page.goto('/phone/app/');
-  await button('telemetryPromptOff').waitFor();
+  await page.getByTestId('first-language').waitFor();
   await see('first-start');
   await start();
   await see('ways-in');
@@ -168,6 +169,9 @@ async function standalone(visit: Visit): Promise<void> {
   await button('biometricSkip').waitFor();
   await see('unlock-offer');
   await press('biometricSkip');
+  await heading('telemetryPromptTitle');
+  await see('usage-question');
+  await press('telemetryPromptOff');
   await button('standaloneNewInterview').waitFor();
   await see('standalone-home');
 

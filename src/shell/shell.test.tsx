@@ -12,8 +12,12 @@ import { Screen } from '../kit/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
 import { setNetworkState } from '../platform/network.node';
-import { secureStoreFault, setSecureItem } from '../platform/secureStore.node';
-import { setPerformanceTelemetryEnabled } from '../server/telemetry';
+import { deleteSecureItem, secureStoreFault, setSecureItem } from '../platform/secureStore.node';
+import {
+  getPerformanceTelemetryChoice,
+  resetPerformanceTelemetry,
+  setPerformanceTelemetryEnabled,
+} from '../server/telemetry';
 import { runInTransaction } from '../store/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { RootLayout } from './RootLayout';
@@ -84,6 +88,21 @@ test('the home tab leads to the one home, however many lists were opened above i
   await userEvent.click(screen.getByRole('tab', { name: 'Home' }));
   await screen.findByRole('tab', { name: 'Home', selected: true });
   expect(router.canGoBack()).toBe(false);
+});
+
+test('whether usage may be counted is asked once somebody is at work, and only once', async () => {
+  await deleteSecureItem('performance_telemetry_enabled');
+  resetPerformanceTelemetry();
+  const question = () => screen.queryByText('Help improve the app?');
+  openPages(pages, '/unlock');
+  await screen.findByRole('heading', { name: 'Unlock' });
+  expect(question()).toBeNull();
+  act(() => router.replace({ pathname: '/worklist', params: { userId: interviewer.userId } }));
+  await press('Not now');
+  act(() => router.push('/unlock'));
+  act(() => router.back());
+  await screen.findByRole('tab', { name: 'Home' });
+  expect([question(), await getPerformanceTelemetryChoice()]).toEqual([null, 'off']);
 });
 
 /** A registration that waits to be sent. */
