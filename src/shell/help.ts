@@ -6,6 +6,8 @@ export type HelpTarget = 'account' | 'sent' | 'drafts' | 'sync' | 'settings';
 
 const SCREEN_OF_ROUTE: ReadonlyMap<string, HelpScreen> = new Map([
   ['/worklist', 'worklist'],
+  // The same lists, for work without a server.
+  ['/standalone', 'worklist'],
   ['/case', 'worklist'],
   ['/form', 'form'],
   ['/revision', 'revision'],
