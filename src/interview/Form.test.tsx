@@ -7,10 +7,13 @@ import type { SyncServices } from '../app-state/services';
 import { openPages, type TestPages } from '../app-state/testPages';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { microphone } from '../platform/audio.node';
 import { build, resetBuild } from '../platform/build.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
+import { permissions, resetPermissions } from '../platform/testPermission';
 import { ToastProvider } from '../shell/toasts';
 import { setUpStandaloneAccount } from '../standalone/account';
+import { draftAttachments } from '../store/attachmentStore';
 import { getDraftRow } from '../store/draftLists';
 import {
   createInterviewerDb,
@@ -59,6 +62,7 @@ afterEach(async () => {
   await lockAll();
   await deleteInterviewerDb(userId);
   resetBuild();
+  resetPermissions();
 });
 
 async function openForm(draftId: string = crypto.randomUUID()): Promise<string> {
@@ -73,13 +77,14 @@ const answerConsent = async (name: string) =>
   userEvent.click(within(await consentQuestion()).getByRole('radio', { name }));
 const choose = async (name: string) => userEvent.click(await screen.findByRole('radio', { name }));
 
-/** An interview whose respondent has agreed, in the section with the questionnaire's own question about it. */
-async function begun(answers: Answers = { Id10013: 'yes', Id10007: 'Sunita Misal' }): Promise<string> {
+/** An interview whose respondent has agreed, in the section with that question: at first, the questionnaire's own one. */
+async function begun(answers: Answers = { Id10013: 'yes', Id10007: 'Sunita Misal' }, at = 'Id10013'): Promise<string> {
   const account = { user_id: userId, name: PROFILE.name, standalone: true as const };
   const { draftId, interview } = await openInterview(db, account);
   if (!interview) throw new Error('nothing was loaded');
   const draft = draftOf(interview, draftId, answers);
-  await createInterviewStore(interview, draftId, AT_WORK).save({ ...draft, currentSection: 'respondent_backgr' });
+  const section = interview.definition.instrument.questions.find(({ name }) => name === at)?.sectionPath.at(-1) ?? '';
+  await createInterviewStore(interview, draftId, AT_WORK).save({ ...draft, currentSection: section });
   await setMeta(db, `consent:draft:${draftId}`, { envelope: { decision: 'granted' }, covered_fields: [] });
   return draftId;
 }
@@ -143,6 +148,23 @@ test('answers that cannot be saved keep the phone open and the interviewer asked
   await unlockInterviewerDb(userId, '246810');
   db = await openInterviewerDb(userId);
   expect(await answersOf(draftId)).toMatchObject({ Id10007: 'Sunita Misal Devi' });
+});
+
+test('what is being recorded when the phone locks is kept', async () => {
+  permissions.now.microphone = { granted: true, canAskAgain: true };
+  const draftId = await openForm(await begun(undefined, 'Id10476_audio'));
+  await press('Record audio');
+  await screen.findByRole('button', { name: 'Stop and save recording' });
+  expect(microphone.recording).toBe(true);
+  await act(() => app.lockNow());
+  await screen.findByText('Profiles');
+  expect([microphone.recording, isUnlocked(userId)]).toEqual([false, false]);
+
+  await unlockInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+  const [recording] = await draftAttachments(db, draftId);
+  expect(recording).toMatchObject({ question: 'Id10476_audio', kind: 'audio' });
+  expect(await answersOf(draftId)).toMatchObject({ Id10476_audio: { id: recording?.id } });
 });
 
 test('the questionnaire changes its language and keeps the answers', async () => {
