@@ -1,24 +1,14 @@
 // Deaths are registered whatever comes between, and followed up until their interview.
 import type { Page, Route } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { choosePin, expect, press, startPhone, test, typePin } from './phone';
+import { expect, press, signIn, test, typePin } from './phone';
 
-const { interviewer, reporter, password } = PRACTICE;
+const { interviewer, reporter } = PRACTICE;
 const PIN = '246810';
 
 const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
 const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
 const text = (page: Page, words: string | RegExp) => page.getByRole('main').getByText(words);
-
-async function signIn(page: Page, email: string): Promise<void> {
-  await startPhone(page);
-  await press(page, /^Sign in with email or mobile/);
-  await field(page, 'Email').fill(email);
-  await field(page, 'Password').fill(password);
-  await press(page, 'Log in and enroll this device');
-  await choosePin(page, PIN);
-  await page.waitForURL('**/worklist*');
-}
 
 /** What the family says first: who died, and when. */
 async function describeDeath(page: Page, name: string): Promise<void> {
@@ -37,7 +27,7 @@ async function choosePlace(page: Page): Promise<void> {
 }
 
 test('a registration outlives a reload, goes into its interview and reaches the server', async ({ page, practice }) => {
-  await signIn(page, interviewer.email);
+  await signIn(page, interviewer);
   await page.getByRole('tab', { name: 'Register' }).click();
   await describeDeath(page, 'Radha Bai');
   await choosePlace(page);
@@ -80,7 +70,7 @@ test('a registration outlives a reload, goes into its interview and reaches the 
 });
 
 test('a connection that breaks during Save makes no second death', async ({ page, practice }) => {
-  await signIn(page, reporter.email);
+  await signIn(page, reporter);
   await page.getByRole('tab', { name: 'Register' }).click();
   await choosePlace(page);
   await describeDeath(page, 'Radha Bai');
@@ -102,7 +92,7 @@ test('a contact and a visit wait for the network; then the interview starts from
   page,
   practice,
 }) => {
-  await signIn(page, interviewer.email);
+  await signIn(page, interviewer);
   await page.getByRole('tab', { name: 'Interviews' }).click();
   await page
     .getByTestId(/^interview-case-/)

@@ -8,7 +8,7 @@ import { RefusalPanel } from '../interview/RefusalPanel';
 import { useStableAccount } from '../interview/useStableAccount';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { Button, TextLink } from '../kit/phoneControls';
-import { Notice } from '../kit/phoneLists';
+import { Card, Notice } from '../kit/phoneLists';
 import { Row, Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
@@ -19,7 +19,15 @@ import { routeParam } from '../shell/navigation';
 import { SkeletonCards } from '../shell/stateViews';
 import { isUnlocked } from '../store/interviewerDb';
 import { gateMessage } from '../sync/collectionGate';
-import { DeceasedCard, IdentifiersCard, InformantSection, NotesCard, PlaceCard, ProjectCard } from './RegisterCards';
+import {
+  DeceasedCard,
+  IdentifiersCard,
+  InformantSection,
+  NotesCard,
+  PlaceCard,
+  ProjectCard,
+  SiteEntry,
+} from './RegisterCards';
 import type { FormProps } from './RegisterFields';
 import { hasContent } from './registrationFields';
 import { isInterviewPlace } from './registrationPlaces';
@@ -51,6 +59,7 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
   const theme = useWhoFormTheme();
   const gate = useClosedGate(form);
   const ready = usePiece(form, (state) => state.ready);
+  const opening = usePiece(form, (state) => state.opening);
   const message = usePiece(form, (state) => state.message);
   const saved = usePiece(form, (state) => state.saved);
   const saving = usePiece(form, (state) => state.saving);
@@ -59,19 +68,20 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
   const isBegun = usePiece(form, ({ fields }) => hasContent(fields));
   const needsProject = usePiece(form, ({ places: { projects }, projectId }) => projects.length > (projectId ? 1 : 0));
   const title = t('registerDeath');
-  const notice = message !== '' && <Notice tone="error">{message}</Notice>;
+  const openingNotice = opening !== '' && <Notice tone="error">{opening}</Notice>;
 
   if (isRefused) return <RefusalScreen form={form} />;
   if (!ready) {
     return (
       <Screen title={title} scrollRef={scroll}>
-        {notice || <SkeletonCards />}
+        {openingNotice || <SkeletonCards />}
       </Screen>
     );
   }
   return (
     <Screen title={title} scrollRef={scroll} footer={!readOnly && <SaveButtons form={form} />}>
       <FormThemeContext value={theme}>
+        {openingNotice}
         {saved && <Notice tone="success">{t('registrationSaved')}</Notice>}
         {gate && <Notice tone="warning">{gateMessage(gate)}</Notice>}
         {session.mode === 'new' && needsProject && <ProjectCard form={form} />}
@@ -93,7 +103,7 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
             onCancel={leaving.stay}
           />
         )}
-        {notice}
+        {message !== '' && <Notice tone="error">{message}</Notice>}
         <AgeQuestion form={form} />
         {session.mode === 'new' && isBegun && (
           <TextLink
@@ -182,8 +192,15 @@ function RefusalScreen({ form }: FormProps) {
   const refusal = usePiece(form, (state) => state.refusal);
   const saving = usePiece(form, (state) => state.saving);
   const message = usePiece(form, (state) => state.message);
+  // A refusal is counted where it was met, so the place may have to be chosen after it.
+  const [needsPlace] = useState(() => session.view().target === undefined);
   return (
     <Screen title={t('registerDeath')}>
+      {needsPlace && (
+        <Card>
+          <SiteEntry form={form} />
+        </Card>
+      )}
       <RefusalPanel
         locale={uiLocale}
         age={refusal.age}

@@ -86,7 +86,7 @@ export const PlaceCard = memo(({ form, isInFront }: FormProps & { isInFront: boo
   </Card>
 ));
 
-function SiteEntry({ form }: FormProps) {
+export function SiteEntry({ form }: FormProps) {
   const places = usePiece(form, (state) => state.places);
   const projectId = usePiece(form, (state) => state.projectId);
   const target = usePiece(form, (state) => state.target);

@@ -127,7 +127,7 @@ export function formatRegistrationAge({ kind, exact, min, max }: RegistrationAge
     maxDays: max.days,
   };
   const sameMonths = min.years === max.years && min.months === max.months;
-  if (sameMonths && min.days !== max.days) return t('ageAtDeathFullRange', range);
+  if (sameMonths && !sameRegistrationAgeParts(min, max)) return t('ageAtDeathFullRange', range);
   if (kind === 'days') return t('ageAtDeathEstimatedDays', { days: min.days });
   return t(kind === 'mixed' ? 'ageAtDeathMixedRange' : 'ageAtDeathRange', range);
 }

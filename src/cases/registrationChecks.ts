@@ -6,7 +6,7 @@ import { identifierChanges, identifierIssues } from '../store/identifiers';
 import { localToday, registrationAgeInfoIssue, validateRegistration } from '../store/registrationRules';
 import { cleanRegistration } from '../store/registrations';
 import { identifierIssueText } from './identifierTexts';
-import { REGISTRATION_FIELDS, sameFix, withFix } from './registrationFields';
+import { REGISTRATION_FIELDS, requiredBirthField, sameFix, withFix } from './registrationFields';
 import {
   type FieldIssues,
   type RegistrationMode,
@@ -33,8 +33,9 @@ export function registrationProblems(
     if (server && (fields[phone] ?? '') === (server.fields[phone] ?? '')) delete issues[phone];
   }
   if (registrationAgeInfoIssue(fields, server?.fields)) {
-    if (birthMode === 'unknown') issues.age_years = 'errRequired';
-    else issues[birthMode === 'exact' ? 'date_of_birth' : 'date_of_birth_partial'] = 'errBirthOrAge';
+    const missing = requiredBirthField(birthMode, fields);
+    if (missing) issues[missing] = 'errBirthOrAge';
+    else issues.age_years = 'errRequired';
   }
   const types = shownIdentifiers(state, mode);
   const found = identifierIssues(types, fields.identifiers ?? {}, mode !== 'server');

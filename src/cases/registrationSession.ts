@@ -70,7 +70,6 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
   let meant: { projects: (string | undefined)[]; place?: Place | undefined } = { projects: [route.projectId] };
   let begun: { db: StoreHandle; done: Promise<void> } | undefined;
   let loads = 0;
-  let loadFailure = '';
 
   function change(next: Partial<RegistrationState>): void {
     state = { ...state, ...next };
@@ -116,7 +115,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
 
   async function beginQueued(db: StoreHandle): Promise<void> {
     const queued = await getRegistration(db, clientDeathId);
-    if (!queued) return change({ message: t('deathNotFound') });
+    if (!queued) return change({ opening: t('deathNotFound') });
     const { fields, project_id, site_id, org_unit_id } = queued;
     fixed = { projectId: project_id, place: { siteId: site_id, orgUnitId: org_unit_id } };
     const isRefused = queued.state === 'needs_edit';
@@ -127,7 +126,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       location: fixFrom(fields),
       birthMode: birthModeFor(fields),
       identifierErrors,
-      message: reason ?? (Object.keys(identifierErrors).length > 0 ? t('serverValidation') : ''),
+      opening: reason ?? (Object.keys(identifierErrors).length > 0 ? t('serverValidation') : ''),
       consent: await getRegistrationConsent(db, clientDeathId),
       ready: true,
     });
@@ -172,7 +171,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       server: { fields, fix, updatedAt: typeof updated_at === 'string' ? updated_at : undefined },
       identifiersEditable: !isBadgeOnly(identifiers) || found.can_edit_identifiers === true,
       readOnly,
-      message: readOnly ? t('registerSaveFailed') : '',
+      opening: readOnly ? t('registerSaveFailed') : '',
       ready: true,
     });
   }
@@ -227,10 +226,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       throw error;
     });
 
-  function fail(key: string): void {
-    loadFailure = t(key);
-    change({ message: loadFailure });
-  }
+  const fail = (key: string) => change({ opening: t(key) });
 
   /**
    * First what the phone has, so that nobody waits for a slow network before writing; then what the server says. Called
@@ -240,8 +236,6 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     loads += 1;
     const own = loads;
     const isCurrent = () => own === loads;
-    if (loadFailure && state.message === loadFailure) change({ message: '' });
-    loadFailure = '';
     try {
       const db = await openInterviewerDb(userId);
       const [pack, trainingId] = await Promise.all([getCachedReferenceData(db), trainingProjectOnPhone(db, userId)]);
@@ -256,6 +250,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       if (mode === 'server' && !found) return fail('registerLoadFailed');
       if (found) showRegistered(found);
       if (!access && !collects()) return fail('registerNeedsConnection');
+      if (mode === 'new') change({ opening: '' });
       offerPlaces({ access, pack, trainingId });
       if (pack || !collects()) return;
       // On a new phone the first download is still under way; the interview needs it.

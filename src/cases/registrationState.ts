@@ -40,6 +40,9 @@ export interface RegistrationState {
 
   issues: FieldIssues;
   identifierErrors: Record<string, string>;
+  /** What must be known before anything is written: why nothing can be saved, or what the server did not accept. */
+  opening: string;
+  /** What came of the last attempt to save. */
   message: string;
   /** The last registration was saved while the user was elsewhere. */
   saved: boolean;
@@ -83,6 +86,7 @@ export const START: RegistrationState = {
   ready: false,
   known: {},
   places: NO_PLACES,
+  opening: '',
   saved: false,
   saving: false,
   readOnly: false,
