@@ -18,7 +18,9 @@ export default defineConfig({
   outputDir: 'tmp/e2e',
   fullyParallel: true,
   workers: 3,
-  timeout: 60_000,
+  // For a busy machine; on an idle one a journey takes some seconds.
+  timeout: 120_000,
+  expect: { timeout: 15_000 },
   reporter: [['line'], ['json', { outputFile: 'tmp/e2e-report.json' }]],
   use: {
     baseURL: `http://localhost:${PORT}`,

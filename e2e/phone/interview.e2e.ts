@@ -1,5 +1,6 @@
 // An interview on a phone without any server: from the first start to the finished record, through a lock and a reload.
 import type { Page } from '@playwright/test';
+import { answerSection, completeInterview } from './interviewing';
 import { expect, press, setUpStandalone, test, typePin } from './phone';
 
 const PIN = '246810';
@@ -17,41 +18,6 @@ async function beginInterview(page: Page): Promise<void> {
   await press(page, 'Select all');
   await press(page, 'Respondent agrees');
   await field(page, /Identification code/).fill('AN7');
-}
-
-/** What the family says; every other question gets the first of `SHORT_ANSWERS` that it offers, or its last answer. */
-const STORY: [question: string, answer: string][] = [
-  ['Name of the person who answers', 'Sunita Misal'],
-  ['first name of the person who died', 'Ramesh'],
-  ['family name', 'Misal'],
-  ["adult's age in years", '61'],
-  ['in your own words', 'He had fever and a cough for three weeks.'],
-];
-const SHORT_ANSWERS = ['No', 'Male', "Doesn't know"];
-
-/** Answers new questions too, as long as answers bring up more. */
-async function answerSection(page: Page): Promise<void> {
-  for (const [question, answer] of STORY) {
-    const box = field(page, new RegExp(question));
-    if ((await box.count()) > 0 && (await box.inputValue()) === '') await box.fill(answer);
-  }
-  if ((await page.getByText('Select year').count()) > 0) {
-    await page.getByText('Select year').click();
-    await page.getByText(String(new Date().getFullYear()), { exact: true }).click();
-  }
-  const answered = await page.evaluate((short) => {
-    const isChosen = (option: Element) =>
-      option.getAttribute('aria-checked') === 'true' || option.getAttribute('aria-selected') === 'true';
-    const open = [...document.querySelectorAll('[role=radiogroup], [role=listbox]')]
-      .map((group) => [...group.querySelectorAll<HTMLElement>('[role=radio], [role=option]')])
-      .filter((options) => options.length > 0 && !options.some(isChosen));
-    for (const options of open) {
-      const wanted = short.map((text) => options.find((option) => option.textContent === text)).find(Boolean);
-      (wanted ?? options.at(-1))?.click();
-    }
-    return open.length;
-  }, SHORT_ANSWERS);
-  if (answered > 0) await answerSection(page);
 }
 
 test('an interview is begun, survives a lock and a reload, and ends up waiting for its coding', async ({ page }) => {
@@ -72,17 +38,7 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
   await expect(field(page, /Identification code/)).toHaveValue('AN7');
   await press(page, 'Next');
 
-  const end = page.getByRole('button', { name: 'Complete', exact: true });
-  for (;;) {
-    const section = await page.getByText(/^Section \d+ of/).innerText();
-    await answerSection(page);
-    const more = page.getByRole('radiogroup', { name: /ask for more details/ });
-    if ((await more.count()) > 0) await more.getByRole('radio', { name: 'No' }).click();
-    if ((await end.count()) > 0) break;
-    await press(page, 'Next');
-    await expect(page.getByText(section)).toBeHidden();
-  }
-  await end.click();
+  await completeInterview(page);
   await page.getByRole('tab', { name: 'Pending coding (1)' }).click();
   await expect(page.getByText(/Ramesh Misal/)).toBeVisible();
 });

@@ -2,6 +2,7 @@
 // side, and each may change what the server knows.
 import { spawn } from 'node:child_process';
 import { test as base, expect, type Page } from '@playwright/test';
+import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
 
 const send = (url: string, method: string, body: object): Promise<Response> =>
@@ -87,6 +88,16 @@ export async function choosePin(page: Page, pin = '246810'): Promise<void> {
   await typePin(page, pin, 'Confirm PIN');
   await press(page, 'Set PIN');
   await press(page, 'Not now');
+}
+
+/** From the first start to the account's first screen. */
+export async function signIn(page: Page, { email }: { email: string }): Promise<void> {
+  await startPhone(page);
+  await press(page, /^Sign in with email or mobile/);
+  await page.getByRole('textbox', { name: 'Email', exact: true }).fill(email);
+  await page.getByRole('textbox', { name: 'Password', exact: true }).fill(PRACTICE.password);
+  await press(page, 'Log in and enroll this device');
+  await choosePin(page);
 }
 
 /** From the first start to an account without a server. */

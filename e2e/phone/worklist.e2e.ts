@@ -1,20 +1,12 @@
 // From the first sign-in to the next step: the interviewer's home, the list of interviews and what is done from there.
 import { PRACTICE } from '../../practice-server/accounts';
-import { choosePin, expect, press, startPhone, test } from './phone';
-
-const { interviewer, password } = PRACTICE;
+import { expect, press, signIn, test } from './phone';
 
 // Far behind the server's calendar: a date of death must not move with the phone.
 test.use({ timezoneId: 'America/Los_Angeles' });
 
 test('the home names the next step, the list finds the case', async ({ page, practice }) => {
-  await startPhone(page);
-  await press(page, /^Sign in with email or mobile/);
-  await page.getByRole('textbox', { name: 'Email', exact: true }).fill(interviewer.email);
-  await page.getByRole('textbox', { name: 'Password', exact: true }).fill(password);
-  await press(page, 'Log in and enroll this device');
-  await choosePin(page);
-
+  await signIn(page, PRACTICE.interviewer);
   await press(page, /^\d+ To do\. View$/);
   const search = page.getByRole('textbox', { name: 'Search interviews' });
   const cards = page.getByTestId(/^interview-case-/);

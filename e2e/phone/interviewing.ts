@@ -1,0 +1,61 @@
+// How journeys hold an interview: what the family tells, and a short answer to everything else.
+import type { Locator, Page } from '@playwright/test';
+import { press } from './phone';
+
+/** Every other question gets the first of `SHORT_ANSWERS` that it offers, or its last answer. */
+const STORY: [question: string, answer: string][] = [
+  ['Age of the interviewer', '34'],
+  ['Name of the person who answers', 'Sunita Misal'],
+  ['first name of the person who died', 'Ramesh'],
+  ['family name', 'Misal'],
+  ["adult's age in years", '61'],
+  ['in your own words', 'He had fever and a cough for three weeks.'],
+];
+const SHORT_ANSWERS = ['English (English)', 'No', 'Male', "Doesn't know"];
+
+/** Answers new questions too, as long as answers bring up more. */
+export async function answerSection(page: Page): Promise<void> {
+  for (const [question, answer] of STORY) {
+    const box = page.getByRole('textbox', { name: new RegExp(question) });
+    if ((await box.count()) > 0 && (await box.inputValue()) === '') await box.fill(answer);
+  }
+  if ((await page.getByText('Select year').count()) > 0) {
+    await page.getByText('Select year').click();
+    await page.getByText(String(new Date().getFullYear()), { exact: true }).click();
+  }
+  const more = page.getByRole('radiogroup', { name: /ask for more details/ }).getByRole('radio', { name: 'No' });
+  if ((await more.count()) > 0 && !(await more.isChecked())) await more.click();
+  const answered = await page.evaluate((short) => {
+    const isChosen = (option: Element) =>
+      option.getAttribute('aria-checked') === 'true' || option.getAttribute('aria-selected') === 'true';
+    const open = [...document.querySelectorAll('[role=radiogroup], [role=listbox]')]
+      .map((group) => [...group.querySelectorAll<HTMLElement>('[role=radio], [role=option]')])
+      .filter((options) => options.length > 0 && !options.some(isChosen));
+    for (const options of open) {
+      const wanted = short.map((text) => options.find((option) => option.textContent === text)).find(Boolean);
+      (wanted ?? options.at(-1))?.click();
+    }
+    return open.length;
+  }, SHORT_ANSWERS);
+  if (answered > 0) await answerSection(page);
+}
+
+/** Answers section by section until this shows. */
+export async function answerUntil(page: Page, goal: Locator): Promise<void> {
+  const section = page.getByText(/^Section \d+ of/);
+  while (!(await goal.isVisible())) {
+    const before = await section.innerText();
+    await answerSection(page);
+    await press(page, 'Next');
+    // The last questions of a long section are drawn a little later: then it stays, and asks for them.
+    const asksAgain = page.getByText('This question is required.').first();
+    await section.filter({ hasNotText: before }).or(asksAgain).first().waitFor();
+  }
+}
+
+export async function completeInterview(page: Page): Promise<void> {
+  const end = page.getByRole('button', { name: 'Complete', exact: true });
+  await answerUntil(page, end);
+  await answerSection(page);
+  await end.click();
+}
