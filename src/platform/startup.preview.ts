@@ -14,12 +14,17 @@ globalThis.Date = new Proxy(TrueDate, {
   get: (target, name) => (name === 'now' ? phoneNow : Reflect.get(target, name)),
 });
 
+/** Where the app has started in the page's history: from there the back key leads out of the app. */
+const historyIndex = () => window.navigation?.currentEntry?.index;
+const firstEntry = historyIndex();
+
 /** A window over the app, whatever library drew it; Escape closes it, as the back key does on a phone. */
 const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true"]') !== null;
 
 function back(): void {
   if (pressBack()) return;
   if (hasWindow()) document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
+  else if (firstEntry !== undefined && historyIndex() === firstEntry) setPhoneLifecycle('background');
   else history.back();
 }
 
