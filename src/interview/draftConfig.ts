@@ -1,6 +1,6 @@
 // How the questionnaire was set up when an interview was started. Kept with the draft, so that the interview reads the
 // same to its end, whatever the project changes meanwhile.
-import { isLocaleCode, questionnaireDefault } from '../language/i18n';
+import { isLocaleCode, questionnaireDefault, uiLocale } from '../language/i18n';
 import type { ReferenceProject } from '../model/referenceData';
 import { isRecord } from '../server/records';
 import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../standalone/smartvaOptions';
@@ -40,7 +40,10 @@ export const usableConfig = (stored: unknown, projectId: string): DraftConfig | 
   isDraftConfig(stored) && stored.projectId === projectId ? stored : undefined;
 
 export function configFromReference({ project_id, form_options: options }: ReferenceProject): DraftConfig {
-  const locale = questionnaireDefault(options.available_locales, options.default_locale);
+  // The app follows the questionnaire's language. English is what projects have that ask for none: it must not take away
+  // the language that the user has chosen.
+  const { default_locale: wanted = 'en' } = options;
+  const locale = questionnaireDefault(options.available_locales, wanted === 'en' ? uiLocale() : wanted);
   const translationVersion = options.translation_versions?.[locale];
   return {
     projectId: project_id,

@@ -2,6 +2,7 @@ import { PRACTICE } from '../../practice-server/accounts';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { setUiLocale, t } from '../language/i18n';
 import type { Answers } from '../model/draft';
+import type { ReferenceProject } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { answerRequestsWith } from '../platform/http.node';
 import { resetSecureStore } from '../platform/secureStore.node';
@@ -16,7 +17,13 @@ import { refreshReferenceData } from '../sync/referenceData';
 import { signInTestInterviewer } from '../sync/testInterviewer';
 import { queueDeath } from '../sync/testWork';
 import { uploadQueuedWork } from '../sync/uploadQueue';
-import { type DraftConfig, draftConfigKey, isDraftConfig, withEnvelopeLocale } from './draftConfig';
+import {
+  configFromReference,
+  type DraftConfig,
+  draftConfigKey,
+  isDraftConfig,
+  withEnvelopeLocale,
+} from './draftConfig';
 import { readStoredAnswers } from './draftRows';
 import type { LoadedInterview } from './loadedInterview';
 import { mergeProjectPrefill } from './projectPrefill';
@@ -214,6 +221,18 @@ describe('with a server', () => {
     expect(await sync()).toMatchObject({ applied: true });
     expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
   });
+});
+
+test('a new interview keeps the language of its user, unless the project asks for another one than English', () => {
+  const project = (default_locale?: string) =>
+    ({
+      project_id: 'P',
+      form_options: { available_locales: ['en', 'hi', 'mr'].map((code) => ({ code, label: code })), default_locale },
+    }) as ReferenceProject;
+  setUiLocale('hi');
+  const begun = ['en', undefined, 'mr'].map((wanted) => configFromReference(project(wanted)).locale);
+  setUiLocale('en');
+  expect(begun).toEqual(['hi', 'hi', 'mr']);
 });
 
 test('only sound configurations count, and a draft’s own language wins', () => {
