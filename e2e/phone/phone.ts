@@ -64,7 +64,7 @@ export const test = base.extend<{ practice: Practice }, { serverOrigin: string }
 
 export { expect };
 
-/** Switches the phone on for the first time and answers its first question; the one about usage comes with the work. */
+/** Switches the phone on for the first time and answers its first question; another comes with the next start. */
 export async function startPhone(page: Page): Promise<void> {
   const usage = page.getByRole('dialog', { name: 'Help improve the app?' });
   await page.addLocatorHandler(usage, () => usage.getByRole('button', { name: 'Not now' }).click(), { times: 1 });

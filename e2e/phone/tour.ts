@@ -82,8 +82,6 @@ function userOf({ page, locale }: Visit) {
       await typePin('pinConfirm');
       await press('pinSave');
       await press('biometricSkip');
-      await heading('telemetryPromptTitle');
-      await press('telemetryPromptOff');
     },
   };
 }
@@ -169,9 +167,6 @@ async function standalone(visit: Visit): Promise<void> {
   await button('biometricSkip').waitFor();
   await see('unlock-offer');
   await press('biometricSkip');
-  await heading('telemetryPromptTitle');
-  await see('usage-question');
-  await press('telemetryPromptOff');
   await button('standaloneNewInterview').waitFor();
   await see('standalone-home');
 
@@ -331,6 +326,9 @@ async function interruptions(visit: Visit): Promise<void> {
   await user.set({ clockOffset: 0 });
   await practice.change('users', PRACTICE.termsToAccept.userId, { access_blocked: true });
   await user.restart();
+  await heading('telemetryPromptTitle');
+  await see('usage-question');
+  await press('telemetryPromptOff');
   await page.getByRole('button', { name: new RegExp(`^${PRACTICE.termsToAccept.name}`) }).click();
   await heading('serverError');
   await see('maintenance');

@@ -9,7 +9,6 @@ import { canGoOnline } from '../accounts/accounts';
 import { AppStateProvider } from '../app-state/AppStateProvider';
 import { useAppState } from '../app-state/appState';
 import type { SyncServices } from '../app-state/services';
-import { useShell } from '../kit/shellContext';
 import { useTheme } from '../kit/theme';
 import { physicalScreen } from '../platform/build';
 import { lockPortrait } from '../platform/screen';
@@ -85,8 +84,6 @@ function useNotificationTask(): void {
 
 function ActivityRoot() {
   const { activity, ready } = useAppState();
-  // The tabs are there for whoever is at work: past the first steps, and not in the middle of an interview.
-  const { tabs: isAtWork } = useShell();
   const { ui } = useTheme();
   const [keyboardInset, recheckKeyboard] = useKeyboardInset();
   useNotificationTask();
@@ -115,7 +112,7 @@ function ActivityRoot() {
         />
       </NativeTermsGate>
       <ShellTabs />
-      {ready && isAtWork && <TelemetryPrompt />}
+      {ready && <TelemetryPrompt />}
     </View>
   );
 }

@@ -1,12 +1,19 @@
 import { useEffect, useState } from 'react';
+import { useAppState } from '../app-state/appState';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { t } from '../language/i18n';
 import { getPerformanceTelemetryChoice, setPerformanceTelemetryEnabled } from '../server/telemetry';
 
-/** Asks once whether usage and crash counts may be sent. */
+/**
+ * Asks once whether usage and crash counts may be sent. A new phone has its language, its server and a PIN to ask for
+ * first, so this waits for the next start.
+ */
 export function TelemetryPrompt() {
+  const { accounts } = useAppState();
+  const [isNewPhone] = useState(accounts.length === 0);
   const [asking, setAsking] = useState(false);
   useEffect(() => {
+    if (isNewPhone) return;
     let shown = true;
     getPerformanceTelemetryChoice().then(
       (choice) => shown && setAsking(choice === 'unasked'),
@@ -15,7 +22,7 @@ export function TelemetryPrompt() {
     return () => {
       shown = false;
     };
-  }, []);
+  }, [isNewPhone]);
 
   function answer(on: boolean): void {
     setAsking(false);

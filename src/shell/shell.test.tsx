@@ -12,7 +12,7 @@ import { Screen } from '../kit/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
 import { setNetworkState } from '../platform/network.node';
-import { deleteSecureItem, secureStoreFault, setSecureItem } from '../platform/secureStore.node';
+import { deleteSecureItem, resetSecureStore, secureStoreFault, setSecureItem } from '../platform/secureStore.node';
 import {
   getPerformanceTelemetryChoice,
   resetPerformanceTelemetry,
@@ -90,19 +90,24 @@ test('the home tab leads to the one home, however many lists were opened above i
   expect(router.canGoBack()).toBe(false);
 });
 
-test('whether usage may be counted is asked once somebody is at work, and only once', async () => {
-  await deleteSecureItem('performance_telemetry_enabled');
-  resetPerformanceTelemetry();
+test('whether usage may be counted is asked once, and not while a new phone is being set up', async () => {
   const question = () => screen.queryByText('Help improve the app?');
-  openPages(pages, '/unlock');
-  await screen.findByRole('heading', { name: 'Unlock' });
-  expect(question()).toBeNull();
-  act(() => router.replace({ pathname: '/worklist', params: { userId: interviewer.userId } }));
+  const start = async () => {
+    resetPerformanceTelemetry();
+    openPages(pages, '/');
+    await screen.findByRole('heading', { name: 'Profiles' });
+  };
+  await deleteSecureItem('performance_telemetry_enabled');
+  await start();
   await press('Not now');
-  act(() => router.push('/unlock'));
-  act(() => router.back());
-  await screen.findByRole('tab', { name: 'Home' });
-  expect([question(), await getPerformanceTelemetryChoice()]).toEqual([null, 'off']);
+  cleanup();
+  await start();
+  expect([await getPerformanceTelemetryChoice(), question()]).toEqual(['off', null]);
+  cleanup();
+
+  resetSecureStore();
+  await start();
+  expect([await getPerformanceTelemetryChoice(), question()]).toEqual(['unasked', null]);
 });
 
 /** A registration that waits to be sent. */
