@@ -15,15 +15,6 @@ const NARRATION = [
   { code: 'hindi', label: 'Hindi' },
 ];
 
-const TRANSLATION = {
-  questions: {
-    Id10013: { label: '(Id10013) क्या उत्तर देने वाले ने बातचीत के लिए हाँ कहा?' },
-    Id10017: { label: '(Id10017) जिनकी मृत्यु हुई, उनका नाम क्या था?' },
-    Id10018: { label: '(Id10018) उनका उपनाम क्या था?' },
-  },
-  choices: {},
-};
-
 const UI_STRINGS = { cancel: 'रद्द करा', save: 'जतन करा', back: 'मागे', edit: 'बदला', settings: 'सेटिंग्ज' };
 const UI_PACK = {
   version: sha256(JSON.stringify(UI_STRINGS)),
@@ -94,13 +85,14 @@ export const addReferenceData: Rooms = (app, practice) => {
     c.json(consentConfig(project(c, queryOf(c, { project_id: text() }).project_id).project)),
   );
 
-  app.get('/api/v1/instruments/:code/translations/:locale', (c) => {
+  app.get('/api/v1/instruments/:code/translations/:locale', async (c) => {
     // The browser asks without a project.
     const { project_id } = queryOf(c, { project_id: optional(text()) });
     if (project_id) project(c, project_id);
     else atWork(c, practice);
     if (c.req.param('code') !== 'WHO_2022_VA' || c.req.param('locale') !== 'hi') throw new Refused(404, 'not_found');
-    return c.json(TRANSLATION);
+    const { WHO_VA_2022_TRANSLATIONS } = await import('@corvelle/quellform/who2022/translations');
+    return c.json(await WHO_VA_2022_TRANSLATIONS.locales.hi.load());
   });
 
   const versioned = (path: string, body: { version: string }) =>
