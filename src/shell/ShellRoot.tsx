@@ -89,6 +89,8 @@ export function ShellProvider({ children }: { children?: ReactNode }) {
   const keyboardOpen = useKeyboardOpen();
   const [sheet, openSheet] = useState<SheetName | null>(null);
   const closeSheet = useCallback(() => openSheet(null), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a lock leads away from the account that the sheet is about
+  useEffect(closeSheet, [userId]);
   const { publishTitle, screenTitle } = useScreenTitles();
   const { sync, recount, sendNow, refreshNow } = useShellSync(account, route);
   useUpdateNotice(server);

@@ -135,6 +135,15 @@ test('Send now says what was sent, or that the work waits for the network', asyn
   act(() => setNetworkState({ isConnected: true }));
 });
 
+test('a sheet goes with the account that it is about', async () => {
+  await openWorklist();
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync' }));
+  screen.getByTestId('sheet-title');
+  // As a lock does, whoever was reading.
+  act(() => router.replace('/'));
+  await waitFor(() => expect(screen.queryByTestId('sheet-title')).toBeNull());
+});
+
 test('a sign-out that failed does not look like one', async () => {
   await openWorklist();
   await press('Account');
