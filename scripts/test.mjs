@@ -37,7 +37,8 @@ async function tests(name, report, count, command, ...args) {
   passed += result.passed;
   failed += result.failed;
   const seconds = ((Date.now() - started) / 1000).toFixed(1);
-  console.log(`${ok ? '✓' : '✗'} ${name}: ${result.passed} passed, ${result.failed} failed (${seconds} s)`);
+  const again = result.flaky ? `, ${result.flaky} of them only at the second try` : '';
+  console.log(`${ok ? '✓' : '✗'} ${name}: ${result.passed} passed${again}, ${result.failed} failed (${seconds} s)`);
   if (!ok) console.log(output);
 }
 
@@ -71,7 +72,7 @@ if (!QUICK) {
     await tests(
       'journeys in Chromium',
       'tmp/e2e-report.json',
-      ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected }),
+      ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected, flaky: stats.flaky }),
       'playwright',
       'test',
     );

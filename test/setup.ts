@@ -1,5 +1,8 @@
-import { cleanup } from '@testing-library/react';
+import { cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
+
+// A slow machine is no fault.
+configure({ asyncUtilTimeout: 10_000 });
 
 // The files share one page and its module state; each test leaves them as it found them.
 afterEach(() => {

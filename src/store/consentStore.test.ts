@@ -114,3 +114,11 @@ test('an interview’s own decision counts first, then its registration’s, the
   await saveDraftConsent(db, 'i1', record('refused'));
   expect(await consentForDraft(db, subject)).toEqual({ record: record('refused'), own: true });
 });
+
+test('a decision made at the registration holds for an interview that begins while the registration is being sent', async () => {
+  await setMeta(db, 'registered:r1', { death_id: 'd1', unique_id: 'VA-d1' });
+  await setMeta(db, 'consent:death:d1', record('refused'));
+  expect(await consentForDraft(db, { id: 'i1', client_death_id: 'r1' })).toMatchObject({ own: false });
+  await begin('i1');
+  expect(await answersOf('i1')).not.toHaveProperty('Id10007');
+});

@@ -139,8 +139,13 @@ export function consentFor(consents: ReadonlyMap<string, unknown>, draft: Consen
   return record && { record, own: index === 0 };
 }
 
-export const consentForDraft = async (db: StoreHandle, draft: ConsentSubject): Promise<FoundConsent | undefined> =>
-  consentFor(await loadConsents(db), draft);
+export async function consentForDraft(db: StoreHandle, draft: ConsentSubject): Promise<FoundConsent | undefined> {
+  const found = consentFor(await loadConsents(db), draft);
+  if (found || draft.death_id || !draft.client_death_id) return found;
+  // The registration that the interview began from may have reached the server meanwhile, and its consent the case.
+  const registered = await getMeta<{ death_id: string }>(db, META.registeredCase + draft.client_death_id);
+  return registered && consentFor(await loadConsents(db), { ...draft, death_id: registered.death_id });
+}
 
 export const deleteDraftConsent = (db: StoreHandle, draftId: string): Promise<void> =>
   deleteMeta(db, [META.draftConsent + draftId]);

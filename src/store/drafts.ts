@@ -49,16 +49,19 @@ const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
 const isLocale = (value: unknown): value is string => typeof value === 'string' && LOCALE.test(value);
 const isVersion = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
+/** The case that an interview belongs to may be known only by its registration, which has reached the server meanwhile. */
+const CASE_KEY = `COALESCE(?, '${META.caseConsent}' || ${metaMember('death_id')})`;
 /** The consent decision in force: the interview's own, else its registration's, else its case's. */
-const DECISION = `(SELECT json_extract(value, '$.envelope.decision') FROM meta WHERE key IN (?, ?, ?)
+const DECISION = `(SELECT json_extract(value, '$.envelope.decision') FROM meta WHERE key IN (?, ?, ${CASE_KEY})
   ORDER BY CASE key WHEN ? THEN 0 WHEN ? THEN 1 ELSE 2 END LIMIT 1)`;
 const SERVER_REFUSED = `EXISTS (SELECT 1 FROM meta WHERE key = ? AND value = 'true')`;
 
 function consentKeys(draftId: string, clientDeathId: string | null, deathId: string | null): SqlValue[] {
   const own = META.draftConsent + draftId;
   const registration = META.registrationConsent + (clientDeathId ?? '');
-  const ofCase = META.caseConsent + (deathId ?? '');
-  return [own, registration, ofCase, own, registration, META.serverRefusedConsent + draftId];
+  const ofCase = deathId && META.caseConsent + deathId;
+  const registered = META.registeredCase + (clientDeathId ?? '');
+  return [own, registration, ofCase, registered, own, registration, META.serverRefusedConsent + draftId];
 }
 
 const readStored = (db: StoreHandle, id: string) =>
