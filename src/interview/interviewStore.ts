@@ -59,7 +59,14 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
   let recall = interview.recall;
   let isConfigStored = false;
 
+  /** For what was on its way when the draft was deleted. Should that have failed, it is written with the next save. */
+  function comesTooLate(): boolean {
+    if (guards.isClosed()) latest = undefined;
+    return guards.isClosed();
+  }
+
   const write = coalesceLatest(async (draft: DraftEnvelope) => {
+    if (comesTooLate()) return;
     if (!isConfigStored) await setMeta(db, draftConfigKey(draftId), config);
     isConfigStored = true;
     const given = recallFromData(draft.data);
@@ -67,6 +74,7 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
       await setMeta(db, RECALL_META_KEY, given);
       recall = given;
     }
+    if (comesTooLate()) return;
     await store.save(draft);
     // In turn with the saves: a milestone changes the stored text that the next save is compared with.
     await recordDraftMilestones(db, draftId, sections).catch(() => {});

@@ -2,6 +2,7 @@ import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { resetSecureStore } from '../platform/secureStore.node';
+import { deleteUnsentDraft } from '../store/draftLifecycle';
 import { getDraftRow } from '../store/draftLists';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { getMeta } from '../store/meta';
@@ -98,6 +99,18 @@ describe('an interview on the phone', () => {
       'interview_access_changed',
     );
     expect(await stored()).toEqual({ Id10013: 'yes', Id10017: 'Kamala' });
+  });
+
+  test('deleted while its last answers are still being written, it does not come back', async () => {
+    let closed = false;
+    await storeWith().save(draft({ Id10017: 'Kamala' }));
+    const store = storeWith({ isClosed: () => closed });
+    const answers = [{ Id10010: 'Asha Namuna' }, { Id10017: 'Kamla' }];
+    const late = Promise.allSettled(answers.map((data) => store.save(draft(data))));
+    closed = true;
+    expect(await deleteUnsentDraft(db, draftId)).toBe(true);
+    await late;
+    expect([await getDraftRow(db, draftId), await getMeta(db, `draft-config:${draftId}`)]).toEqual([null, undefined]);
   });
 
   test('remembers the interviewer and the language for the next time', async () => {
