@@ -6,6 +6,7 @@ import { ApiError } from '../model/errors';
 import { parseRegisteredDeathPage } from '../server/accessSummary';
 import { INTAKE_API } from '../server/api';
 import { isRecord } from '../server/records';
+import { registeredWithoutCase } from '../store/cases';
 
 /** A registered death as its correction reads it. Members that are not named here pass unchecked. */
 export interface RegistrationCase extends Record<string, unknown> {
@@ -90,17 +91,9 @@ export async function postNativeDeathRegistration(
     body: registration,
   };
   const { body } = await authedRequest(userId, DEATHS, options);
-  const registered = isRecord(body) && isRecord(body.case) ? body.case : {};
-  const { death_id, unique_id, links } = registered;
-  // Anything more than this would be a case to interview, which goes another way.
-  const isReduced =
-    !('prefill' in registered) &&
-    isRecord(links) &&
-    isText(links.update) &&
-    links.update.startsWith(`${DEATHS}/`) &&
-    Object.keys(links).length === 1;
-  if (!isText(death_id) || !isText(unique_id) || !isReduced) throw malformed();
-  return { death_id, unique_id };
+  const registered = registeredWithoutCase(body?.case);
+  if (!registered) throw malformed();
+  return registered;
 }
 
 export async function getNativeRegistrationCase(

@@ -1,6 +1,8 @@
 // The registered deaths that the phone has at hand: a copy of the server's list for each project.
 import type { CaseDetail } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
+import { INTAKE_API } from '../server/api';
+import { isRecord } from '../server/records';
 import { runInTransaction } from './dbTransaction';
 
 /** States in which there is still something to do for an interviewer. */
@@ -37,6 +39,18 @@ export function isCaseDetail(value: unknown): value is CaseDetail {
     isStructured(links) &&
     [links.self, links.attempts, links.visit].every(isText)
   );
+}
+
+/**
+ * The server's reply to a registration by somebody who does not interview there: what the death is called, and nothing
+ * that belongs to a case. Undefined for any other reply.
+ */
+export function registeredWithoutCase(value: unknown): Pick<CaseDetail, 'death_id' | 'unique_id'> | undefined {
+  if (!isRecord(value) || 'prefill' in value || !isRecord(value.links)) return undefined;
+  const { death_id, unique_id, links } = value;
+  const isReduced =
+    isText(links.update) && links.update.startsWith(`${INTAKE_API}/deaths/`) && Object.keys(links).length === 1;
+  return isReduced && isText(death_id) && isText(unique_id) ? { death_id, unique_id } : undefined;
 }
 
 /** A case never moves to another project: that fails with "project_mismatch". */

@@ -1,3 +1,4 @@
+import { PRACTICE } from '../../practice-server/accounts';
 import { sha256HexSync } from '../platform/crypto';
 import { answerRequestsWith } from '../platform/http.node';
 import { getAttachmentMeta } from '../store/attachmentStore';
@@ -101,6 +102,18 @@ test('what is begun from a registration and stored after it was sent belongs to 
   await queueVisit(crypto.randomUUID(), '04', { client_death_id: binding.clientDeathId });
   expect(await counts()).toEqual({ sent: 2, failed: 0 });
   expect(interviews()[0]?.death_id).toBe(deaths()[0]?.death_id);
+});
+
+test('a death queued by an interviewer who now only registers deaths is sent, and what follows it too', async () => {
+  const first = await queueDeath(phone.db);
+  await queueVisit(crypto.randomUUID(), '04', { client_death_id: first });
+  await queueDeath(phone.db);
+  const { users } = phone.server.state;
+  const user = users.get(phone.userId);
+  if (user) user.grants = users.get(PRACTICE.reporter.userId)?.grants ?? [];
+  await upload();
+  expect([await listRegistrations(phone.db), await listCases(phone.db), deaths().length]).toEqual([[], [], 2]);
+  expect(await listActions(phone.db)).toMatchObject([{ death_id: deaths()[0]?.death_id }]);
 });
 
 test('a refusal at the door is counted and leaves no death', async () => {

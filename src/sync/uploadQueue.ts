@@ -7,7 +7,7 @@ import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API, type JsonObject } from '../server/api';
 import { deleteSentAction, getAction, listActions, setActionState } from '../store/caseActions';
-import { isCaseDetail } from '../store/cases';
+import { isCaseDetail, registeredWithoutCase } from '../store/cases';
 import { getRegistrationConsent } from '../store/consentStore';
 import { runInTransaction } from '../store/dbTransaction';
 import { identifierFieldErrors } from '../store/identifiers';
@@ -19,6 +19,7 @@ import {
   listRegistrations,
   setRegistrationRefusal,
   setRegistrationState,
+  settleRegistration,
 } from '../store/registrations';
 import { clearSendError, noteSendError, refusalAnswers, sendRefusals } from '../store/sendErrors';
 import { sendInterviews } from './interviewUpload';
@@ -106,6 +107,12 @@ async function sendDeath(
   const { db } = run;
   const body = { ...placeOf(registration), client_death_id, ...fields, ...(consent && { consent }) };
   const { case: detail } = await post(run, project_id, '/deaths', body);
+  // The account may have lost the right to interview there since the death was queued. The server has the death all the same.
+  const registered = registeredWithoutCase(detail);
+  if (registered) {
+    await runInTransaction(db, (tx) => settleRegistration(tx, client_death_id, { ...registered, project_id }, fields));
+    return;
+  }
   if (!isCaseDetail(detail) || detail.project_id !== project_id) throw new Error('invalid_case_detail');
   try {
     await acknowledgeRegistration(db, client_death_id, detail, fields);
