@@ -26,6 +26,8 @@ import { getCachedReferenceData } from './referencePack';
 export const CASE_PAGE_SIZE = 200;
 /** Pages of one project in one refresh. */
 export const CASE_PAGES_MAX = 25;
+/** One after another, a hundred cases take minutes on a slow network, while the user waits for the first download. */
+const DETAILS_AT_ONCE = 6;
 const IDENTIFIER_TYPES = 'identifierTypes';
 
 export interface CasePage {
@@ -162,9 +164,13 @@ export async function refreshCases(
     const lines = await listActiveCases(accountId, projectId);
     const cached = new Map((await listCases(db)).map((detail) => [detail.death_id, detail]));
     const kept: CaseDetail[] = [];
-    for (const line of lines) {
-      const detail = await detailOf(accountId, db, projectId, line, cached.get(String(line.death_id)));
-      if (detail) kept.push(detail);
+    for (let at = 0; at < lines.length; at += DETAILS_AT_ONCE) {
+      const details = await Promise.all(
+        lines
+          .slice(at, at + DETAILS_AT_ONCE)
+          .map((line) => detailOf(accountId, db, projectId, line, cached.get(String(line.death_id)))),
+      );
+      kept.push(...details.filter((detail) => detail !== undefined));
     }
     await replaceCases(db, projectId, kept);
     await refreshIdentifierTypes(accountId, db, projectId);
