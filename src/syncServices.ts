@@ -3,11 +3,11 @@ import type { SyncServices } from './app-state/services';
 import { rememberCollectionGate } from './sync/collectionGate';
 import { createNativeSync } from './sync/nativeNotificationSync';
 import { reconcileReferenceAccess, refreshReferenceData } from './sync/referenceData';
-import { syncInterviewer } from './sync/sync';
+import { sendQueuedWork, syncInterviewer } from './sync/sync';
 import { uploadQueuedWork } from './sync/uploadQueue';
 
 export const syncServices: SyncServices = {
-  ...createNativeSync({ syncInterviewer, refreshReferenceData }),
+  ...createNativeSync({ syncInterviewer, refreshReferenceData, sendQueuedWork }),
   refreshReferenceData,
   uploadQueuedWork,
   reconcileReferenceAccess,

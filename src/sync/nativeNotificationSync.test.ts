@@ -18,13 +18,15 @@ let phone: ReturnType<typeof connectTestPhone>;
 let db: StoreHandle;
 const syncInterviewer = vi.fn(async (..._: unknown[]) => ({ sent: 1 }));
 const refreshReferenceData = vi.fn(async () => 'pack');
+/** Nothing waits. */
+const sendQueuedWork = async (_user: string, _db: unknown, _handlers: unknown, earlier?: { sent: number }) => earlier;
 let sync: ReturnType<typeof createNativeSync<{ sent: number }, string>>;
 
 beforeEach(async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   vi.clearAllMocks();
   phone = connectTestPhone();
-  sync = createNativeSync({ syncInterviewer, refreshReferenceData });
+  sync = createNativeSync({ syncInterviewer, refreshReferenceData, sendQueuedWork });
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
   await createInterviewerDb(USER, '246810');
   db = unlockedDb(USER) as StoreHandle;
@@ -101,7 +103,7 @@ test('who joins a running sync hears what may be coded now, also what was said b
   const joined = sync.runNativeSync(USER, db, { onCanCodeNow: second, onSuperseded: superseded });
   finish();
   expect(await joined).toEqual({ sync: { sent: 2 }, reference: 'pack' });
-  expect(await running).toBe(await joined);
+  expect(await running).toEqual(await joined);
   expect([first.mock.calls, second.mock.calls]).toEqual([
     [['A'], ['B']],
     [['A'], ['B']],

@@ -32,7 +32,7 @@ export interface NativeSyncHandlers {
   onCanCodeNow?: ((uniqueId: string) => void) | undefined;
 }
 
-/** The two steps that do the work; they lie above this module and are given to it. */
+/** The steps that do the work; they lie above this module and are given to it. */
 export interface SyncSteps<Sync, Reference> {
   syncInterviewer(
     userId: string,
@@ -43,11 +43,19 @@ export interface SyncSteps<Sync, Reference> {
     onCanCodeNow: (uniqueId: string) => void,
   ): Promise<Sync>;
   refreshReferenceData(userId: string, db: StoreHandle, options: { force: true }): Promise<Reference>;
+  /** Sends what waits, and adds it to an earlier result. Nothing comes back when there is neither. */
+  sendQueuedWork(
+    userId: string,
+    db: StoreHandle,
+    handlers: NativeSyncHandlers,
+    earlier?: Sync,
+  ): Promise<Sync | undefined>;
 }
 
 export interface NativeSyncResult<Sync, Reference> {
   sync: Sync;
-  reference: Reference;
+  /** Missing for an account that does not interview. */
+  reference?: Reference | undefined;
 }
 
 interface SyncFlight<Result> {
@@ -94,6 +102,7 @@ const mayCollect = async (userId: string): Promise<boolean> =>
 export function createNativeSync<Sync, Reference>({
   syncInterviewer,
   refreshReferenceData,
+  sendQueuedWork,
 }: SyncSteps<Sync, Reference>) {
   type Result = NativeSyncResult<Sync, Reference>;
   const flights = new Map<string, SyncFlight<Result>>();
@@ -111,7 +120,12 @@ export function createNativeSync<Sync, Reference>({
     onCanCodeNow: (uniqueId: string) => void,
   ): Promise<Result> {
     await refreshAccess(userId);
-    if (!(await mayCollect(userId))) throw new ApiError(403, ErrorCode.NO_COLLECTION_ACCESS);
+    if (!(await mayCollect(userId))) {
+      // Somebody who only registers deaths has them waiting here too.
+      const sent = await sendQueuedWork(userId, db, { onSuperseded, onServerKept, onCanCodeNow });
+      if (!sent) throw new ApiError(403, ErrorCode.NO_COLLECTION_ACCESS);
+      return { sync: sent };
+    }
     const state = await readNotificationState(userId);
     const sync = await syncInterviewer(userId, db, onSuperseded, onDraftConflict, onServerKept, onCanCodeNow);
     const reference = await refreshReferenceData(userId, db, { force: true });
@@ -119,7 +133,10 @@ export function createNativeSync<Sync, Reference>({
     return { sync, reference };
   }
 
-  /** The full sync of one account. Whoever calls while it runs joins it, and then only hears what may be coded now. */
+  /**
+   * The full sync of one account. Whoever calls while it runs joins it, hears only what may be coded now, and has sent what
+   * was queued after it had passed its upload.
+   */
   function runNativeSync(userId: string, db: StoreHandle, handlers: NativeSyncHandlers = {}): Promise<Result> {
     const generation = notificationStateGeneration(userId);
     const key = `${userId}:${generation}`;
@@ -130,7 +147,10 @@ export function createNativeSync<Sync, Reference>({
         running.subscribers.add(onCanCodeNow);
         for (const uniqueId of [...running.canCodeNow]) onCanCodeNow(uniqueId);
       }
-      return running.result;
+      return running.result.then(async (result) => {
+        const sync = await sendQueuedWork(userId, db, handlers, result.sync);
+        return { ...result, sync: sync ?? result.sync };
+      });
     }
     const canCodeNow: string[] = [];
     const subscribers = new Set(onCanCodeNow ? [onCanCodeNow] : []);

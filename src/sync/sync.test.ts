@@ -1,9 +1,12 @@
 import { PRACTICE } from '../../practice-server/accounts';
+import { answerRequestsWith } from '../platform/http.node';
 import { listCases } from '../store/cases';
 import { getDraftRow } from '../store/draftLists';
 import { createDraftStore } from '../store/drafts';
 import { testDraft } from '../store/testStore';
-import { syncInterviewer } from './sync';
+import { createNativeSync } from './nativeNotificationSync';
+import { refreshReferenceData } from './referenceData';
+import { sendQueuedWork, syncInterviewer } from './sync';
 import { signInTestInterviewer } from './testInterviewer';
 import { queueDeath, queueInterview } from './testWork';
 
@@ -82,4 +85,34 @@ test('a refused interview in progress does not stop the others; a lost connectio
   phone.takeSent();
   await expect(sync()).rejects.toThrow(TypeError);
   expect(phone.takeSent().join()).not.toContain('outstanding');
+});
+
+describe('what the user asks to send', () => {
+  const steps = { syncInterviewer, refreshReferenceData, sendQueuedWork };
+  const sendNow = ({ runNativeSync } = createNativeSync(steps)) => runNativeSync(phone.userId, phone.db);
+
+  test('goes out also when the sync that is running had sent everything before', async () => {
+    const native = createNativeSync(steps);
+    await queueDeath(phone.db);
+    let asked: ReturnType<typeof sendNow> | undefined;
+    answerRequestsWith(async (request) => {
+      if (request.url.endsWith('/outstanding')) {
+        await queueDeath(phone.db);
+        asked = sendNow(native);
+      }
+      return phone.server.fetch(request);
+    });
+    expect((await sendNow(native)).sync).toMatchObject({ sent: 1 });
+    expect((await asked)?.sync).toMatchObject({ sent: 2, failed: 0 });
+    expect(phone.server.state.deaths.size).toBe(2);
+  });
+
+  test('goes out also for somebody who only registers deaths', async () => {
+    await phone.end();
+    phone = await signInTestInterviewer(PRACTICE.reporter);
+    await expect(sendNow()).rejects.toMatchObject({ code: 'no_collection_access' });
+    await queueDeath(phone.db);
+    expect(await sendNow()).toEqual({ sync: { sent: 1, failed: 0, remaining: 0, supersededUniqueIds: [] } });
+    expect(phone.server.state.deaths.size).toBe(1);
+  });
 });

@@ -94,6 +94,47 @@ async function reportOutstanding(accountId: string, db: StoreHandle): Promise<nu
   return count;
 }
 
+type UploadLists = {
+  [Name in Exclude<keyof UploadRunResult, 'sent' | 'failed'>]?: UploadRunResult[Name] | undefined;
+};
+
+/** What became of the interviews in these runs together. */
+function outcomesOf(...runs: UploadLists[]) {
+  const together = <Name extends keyof UploadLists>(name: Name) =>
+    runs.flatMap((run) => (run[name] ?? []) as UploadRunResult[Name][number][]);
+  const serverKeptUploads = together('serverKeptUploads');
+  const canCodeNowUniqueIds = [...new Set(together('canCodeNowUniqueIds'))];
+  const codingOutcomes = together('codingOutcomes');
+  return {
+    supersededUniqueIds: together('supersededUniqueIds'),
+    ...(serverKeptUploads.length > 0 && { serverKeptUploads }),
+    ...(canCodeNowUniqueIds.length > 0 && { canCodeNowUniqueIds }),
+    ...(codingOutcomes.length > 0 && { codingOutcomes }),
+  };
+}
+
+/**
+ * Only sends what waits: after a sync that had passed its upload when this was asked for (`earlier`), or for an account
+ * that has no interviews to synchronise. Without either, nothing comes back when nothing waited.
+ */
+export async function sendQueuedWork(
+  accountId: string,
+  db: StoreHandle,
+  options: UploadOptions,
+  earlier?: InterviewerSyncResult,
+): Promise<InterviewerSyncResult | undefined> {
+  const upload = await uploadQueuedWork(accountId, db, options);
+  if (upload.sent + upload.failed === 0) return earlier;
+  return {
+    ...earlier,
+    sent: (earlier?.sent ?? 0) + upload.sent,
+    // What was refused before is tried again, and is still one item.
+    failed: Math.max(earlier?.failed ?? 0, upload.failed),
+    remaining: await countDrafts(db),
+    ...outcomesOf(earlier ?? {}, upload),
+  };
+}
+
 /** Fails at the first step that fails; what was done before stays done. */
 export async function syncInterviewer(
   accountId: string,
@@ -112,17 +153,13 @@ export async function syncInterviewer(
   const definitionRefresh = await refreshAuthorizedProjectDefinitions(accountId, db, pack);
   const remaining = await reportOutstanding(accountId, db);
   await refreshCases(accountId, db, pack);
-  const canCodeNowUniqueIds = [...new Set(upload.canCodeNowUniqueIds)];
   return {
     sent: upload.sent + drafts.sent + revisions.sent,
     failed: upload.failed + drafts.failed + revisions.failed,
     remaining,
-    supersededUniqueIds: upload.supersededUniqueIds,
-    ...(upload.serverKeptUploads.length > 0 && { serverKeptUploads: upload.serverKeptUploads }),
-    ...(canCodeNowUniqueIds.length > 0 && { canCodeNowUniqueIds }),
+    ...outcomesOf(upload),
     ...(drafts.conflictIds.length > 0 && { draftConflictIds: drafts.conflictIds }),
     ...(revisions.attentionIds.length > 0 && { revisionAttentionIds: revisions.attentionIds }),
     ...(definitionRefresh.length > 0 && { definitionRefresh }),
-    ...(upload.codingOutcomes.length > 0 && { codingOutcomes: upload.codingOutcomes }),
   };
 }
