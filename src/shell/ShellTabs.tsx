@@ -44,12 +44,13 @@ function useTabPress(userId: string, route: string, tabs: NativeTab[], active: N
   const press = useCallback(
     (tab: NativeTab) => {
       if (!tab.route) return openSheet('sync');
-      if (tab.key === active) return;
       const open = navigation.isReady() ? stackRouteNames(navigation.getRootState() as StackState) : [];
-      const move = tabMove(tab, tabs[0]?.route, open, fromTabRoot);
       // The home opens its lists above itself, under its own route, and "dismissTo" stops at the nearest screen of one.
       const [lowest, nearest] = [open.indexOf(tab.route.slice(1)), open.lastIndexOf(tab.route.slice(1))];
-      if (lowest < nearest) router.dismiss(open.length - 1 - lowest);
+      const isBelow = lowest < nearest;
+      if (tab.key === active && !(tab.key === 'home' && isBelow)) return;
+      const move = tabMove(tab, tabs[0]?.route, open, fromTabRoot);
+      if (isBelow) router.dismiss(open.length - 1 - lowest);
       router[move]({ pathname: tab.route, params: { userId, ...tab.params } });
     },
     [router, navigation, openSheet, userId, tabs, active, fromTabRoot],

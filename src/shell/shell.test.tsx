@@ -79,15 +79,17 @@ test('the header names the screen and leads back, the tabs lead on', async () =>
   await waitFor(() => expect(screen.queryByTestId('header-back')).toBeNull());
 });
 
-test('the home tab leads to the one home, however many lists were opened above it', async () => {
+test.each([
+  ['Interviews', { view: 'interviews', filter: 'todo' }],
+  ['Home', { registeredMine: '1' }],
+])('the home tab leads to the one home from a list that it opened under %s', async (name, list) => {
   await openWorklist();
-  const { userId } = interviewer;
-  const list = { pathname: '/worklist', params: { userId, view: 'interviews', filter: 'todo' } } as const;
-  act(() => router.push(list));
-  await screen.findByRole('tab', { name: 'Interviews', selected: true });
+  act(() => router.push({ pathname: '/worklist', params: { userId: interviewer.userId, ...list } }));
+  await screen.findByRole('tab', { name, selected: true });
+  expect(router.canGoBack()).toBe(true);
   await userEvent.click(screen.getByRole('tab', { name: 'Home' }));
-  await screen.findByRole('tab', { name: 'Home', selected: true });
-  expect(router.canGoBack()).toBe(false);
+  await waitFor(() => expect(router.canGoBack()).toBe(false));
+  screen.getByRole('tab', { name: 'Home', selected: true });
 });
 
 test('whether usage may be counted is asked once, and not while a new phone is being set up', async () => {
