@@ -215,6 +215,7 @@ test('access is taken away in the middle: unsent work stays, encrypted, until it
   await expect(
     page.getByRole('main').getByText('Access removed — 2 items not sent. Contact your supervisor.'),
   ).toBeVisible();
+  await expect(page.getByRole('alert').getByText(/^Your access was removed/)).toBeVisible();
 
   await page.evaluate(() => window.phone.restart());
   await expect(

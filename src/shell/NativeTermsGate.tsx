@@ -15,6 +15,9 @@ import type { AccountRecord } from '../model/account';
 import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { useToast } from './toasts';
 
+/** What the user must know at once; other failures in the background may wait behind a tap. */
+const LOST_ACCESS = ['sessionRevoked', 'accessRemovedKept'];
+
 function useErrorToasts(pageShown: boolean): void {
   const { error, errorBlocking, clearError, backgroundError, dismissBackgroundError } = useAppState();
   const { show } = useToast();
@@ -25,8 +28,10 @@ function useErrorToasts(pageShown: boolean): void {
   }, [error, errorBlocking, clearError, show]);
   useEffect(() => {
     if (!backgroundError || pageShown) return;
+    const isLost = LOST_ACCESS.some((key) => backgroundError === t(key));
     if (backgroundError === t('errDeviceRevoked')) show({ kind: 'error', text: backgroundError });
-    else show({ kind: 'error', text: t('backgroundRefreshFailed'), detail: backgroundError });
+    else
+      show({ kind: 'error', text: isLost ? backgroundError : t('backgroundRefreshFailed'), detail: backgroundError });
     dismissBackgroundError();
   }, [backgroundError, pageShown, dismissBackgroundError, show]);
 }
