@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
-import { type ClosedGate, checkCollectionGate } from '../sync/collectionGate';
+import { type ClosedGate, closedFor } from '../sync/collectionGate';
 import { targetsOf } from './registrationPlaces';
 import { type RegistrationForm, usePiece } from './useRegistration';
 
@@ -16,18 +16,10 @@ export function useClosedGate(form: RegistrationForm): ClosedGate | undefined {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rules may have changed with the data
   useEffect(() => {
     let current = true;
-    async function check(): Promise<ClosedGate | undefined> {
-      let first: ClosedGate | undefined;
-      if (!db || mode === 'server') return undefined;
-      for (const { siteId, orgUnitId } of targetsOf(places, projectId)) {
-        const verdict = await checkCollectionGate(db, projectId ?? '', siteId, orgUnitId);
-        if (verdict.open || !current) return undefined;
-        first ??= verdict;
-      }
-      return first;
-    }
     const show = (found?: ClosedGate) => current && setGate(found);
-    check().then(show, () => show());
+    const targets = mode === 'server' ? [] : targetsOf(places, projectId);
+    if (db) closedFor(db, targets).then(show, () => show());
+    else show();
     return () => {
       current = false;
     };

@@ -8,7 +8,7 @@ import { deleteUnsentDraft, reopenCompletedDraft, retryHeldDraft } from '../stor
 import { isUnlocked } from '../store/interviewerDb';
 import { getMeta, setMeta } from '../store/meta';
 import { dismissCodingNotices } from '../sync/codingReceipt';
-import { type ClosedGate, checkCollectionGate, gateMessage, recordCollectionStart } from '../sync/collectionGate';
+import { checkCollectionGate, closedFor, gateMessage, recordCollectionStart } from '../sync/collectionGate';
 import type { InterviewTarget } from '../sync/interviewTargets';
 import type { ServerKeptUpload } from '../sync/nativeNotificationSync';
 import { trainingProjectOnPhone } from '../sync/referenceData';
@@ -94,22 +94,12 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     void host.recount();
   }
 
-  /** Why no interview can start in any of these places; nothing when one of them is open. */
-  async function closedFor(targets: readonly InterviewTarget[]): Promise<ClosedGate | undefined> {
-    const { db } = state();
-    let first: ClosedGate | undefined;
-    for (const { projectId, siteId, orgUnitId } of db ? targets : []) {
-      const verdict = await checkCollectionGate(db as StoreHandle, projectId, siteId, orgUnitId);
-      if (verdict.open) return undefined;
-      first ??= verdict;
-    }
-    return first;
-  }
-
   async function checkGates({ start, register }: ProjectPlaces): Promise<void> {
     latestGates += 1;
     const turn = latestGates;
-    const [startVerdict, registerVerdict] = await Promise.all([closedFor(start), closedFor(register)]).catch(() => []);
+    const { db } = state();
+    const verdicts = db ? [closedFor(db, start), closedFor(db, register)] : [];
+    const [startVerdict, registerVerdict] = await Promise.all(verdicts).catch(() => []);
     if (turn === latestGates) change({ startVerdict, registerVerdict });
   }
 
@@ -218,7 +208,6 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
 
   return {
     send,
-    closedFor,
     checkGates,
     loadTrainingProject,
     loadRecentTarget,

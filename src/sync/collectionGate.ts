@@ -219,6 +219,20 @@ export async function checkCollectionGate(
   return evaluateGate(entry, day, localCount, gate.project_today);
 }
 
+/** Why nothing can start in any of these places; nothing when one of them is open, or when there are none. */
+export async function closedFor(
+  db: StoreHandle,
+  places: readonly { projectId: string; siteId: string; orgUnitId?: string | null | undefined }[],
+): Promise<ClosedGate | undefined> {
+  let first: ClosedGate | undefined;
+  for (const { projectId, siteId, orgUnitId } of places) {
+    const verdict = await checkCollectionGate(db, projectId, siteId, orgUnitId);
+    if (verdict.open) return undefined;
+    first ??= verdict;
+  }
+  return first;
+}
+
 /** Counts a started interview until the server does. */
 export const recordCollectionStart = (
   db: StoreHandle,
