@@ -68,7 +68,11 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
   const refresh = useStableCallback(() => {
     const db = unlockedDb(userId);
     if (!db) setShown(nothing());
-    else if (isFocused.current && shown.loaded) load(db, watch()).catch(() => {});
+    else if (isFocused.current && shown.loaded) {
+      // It may have been sent by now, or refused.
+      setMessage((before) => (before === t('queued') ? '' : before));
+      load(db, watch()).catch(() => {});
+    }
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lock takes what is shown away, a sync may have changed it
   useEffect(refresh, [refresh, lockVersion]);
