@@ -22,7 +22,7 @@ import { runInTransaction } from '../store/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { RootLayout } from './RootLayout';
 
-const { interviewer, colleague, termsToAccept, password } = PRACTICE;
+const { interviewer, colleague, reporter, termsToAccept, password } = PRACTICE;
 const PIN = '246810';
 
 const sync = { sent: 2, failed: 0, remaining: 0, supersededUniqueIds: [] };
@@ -62,7 +62,7 @@ afterEach(async () => {
   cleanup();
   secureStoreFault.beforeDelete = undefined;
   await lockAll();
-  for (const { userId } of [interviewer, colleague, termsToAccept]) await deleteInterviewerDb(userId);
+  for (const { userId } of [interviewer, colleague, reporter, termsToAccept]) await deleteInterviewerDb(userId);
   phone.disconnect();
 });
 
@@ -135,6 +135,15 @@ test('Send now says what was sent, or that the work waits for the network', asyn
   act(() => setNetworkState({ isConnected: false }));
   expect(send.getAttribute('aria-disabled')).toBe('true');
   act(() => setNetworkState({ isConnected: true }));
+});
+
+test('Refresh also works for somebody who only registers deaths', async () => {
+  await signIn(reporter.email, password);
+  await createInterviewerDb(reporter.userId, PIN);
+  await openWorklist(reporter.userId);
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync' }));
+  await press('Refresh');
+  await screen.findByText('Last result: Refreshed.');
 });
 
 test('a sheet goes with the account that it is about', async () => {

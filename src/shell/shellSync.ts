@@ -1,5 +1,6 @@
 /** The selected account's unsent work, and the two runs that a user starts by hand: Send now and Refresh. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { refreshAccessSummaryForAction } from '../accounts/accessRefresh';
 import { readNotificationState } from '../accounts/notificationState';
 import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
@@ -40,6 +41,7 @@ function useSummary(userId: string | null) {
 export function useShellSync(account: AccountRecord | undefined, route: string) {
   const userId = account?.user_id ?? null;
   const standalone = account?.standalone === true;
+  const collects = account?.collection_access === true;
   const { lockVersion, offline, dataChanged, syncAccount, reload } = useAppState();
   const { show } = useToast();
   const [summary, change] = useSummary(userId);
@@ -108,12 +110,17 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
   const refreshNow = useCallback(async () => {
     if (standalone) return show({ kind: 'info', text: t('standaloneWarning') });
     await run(async (user, db) => {
-      const pack = await refreshReferenceData(user, db, { force: true });
-      await refreshAuthorizedProjectDefinitions(user, db, pack);
-      await refreshCases(user, db);
+      if (collects) {
+        const pack = await refreshReferenceData(user, db, { force: true });
+        await refreshAuthorizedProjectDefinitions(user, db, pack);
+        await refreshCases(user, db);
+      } else {
+        // Without interviews the phone keeps nothing of the server but what the account may do.
+        await refreshAccessSummaryForAction(user);
+      }
       return { text: t('refreshed') };
     });
-  }, [standalone, show, run]);
+  }, [standalone, collects, show, run]);
 
   const sync = useMemo<SyncSummary>(() => ({ ...summary, busy, offline }), [summary, busy, offline]);
   return { sync, recount, sendNow, refreshNow };
