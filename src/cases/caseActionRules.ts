@@ -2,7 +2,7 @@
 import type { ActionContent, CaseAction, CaseDetail, ContactOutcome, RegistrationRecord } from '../model/cases';
 import type { DraftRow } from '../model/draft';
 import { canFollowUpDeath, canStartDeathInterview } from '../store/deathActions';
-import { visitAt } from '../store/registrationRules';
+import { localToday, visitAt } from '../store/registrationRules';
 
 /** What the phone has of one death: the server's case, or a registration that still waits to be sent. */
 export interface CaseRecords {
@@ -39,6 +39,18 @@ export interface ActionForm {
   outcome?: ContactOutcome | undefined;
   /** YYYY-MM-DD, as typed. */
   date: string;
+}
+
+/** The form as it opens: empty, or with what a queued action says. */
+export function formFor(kind: CaseAction['kind'], action?: CaseAction): ActionForm {
+  const next = action?.body.next_visit_at;
+  return {
+    kind,
+    editingId: action?.client_id,
+    outcome: action?.kind === 'attempt' ? action.body.outcome : undefined,
+    // The day here: far in the east it is still the day before by universal time.
+    date: next ? localToday(new Date(next)) : '',
+  };
 }
 
 /** What is queued, or the text key of what is wrong with it. */

@@ -12,7 +12,7 @@ import type { CaseAction } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { openInterviewerDb, unlockedDb } from '../store/interviewerDb';
-import { type ActionForm, type CaseRecords, canFollowUp, canStart } from './caseActionRules';
+import { type ActionForm, type CaseRecords, canFollowUp, canStart, formFor } from './caseActionRules';
 import { type CaseRoute, useCaseActions } from './caseActions';
 import { loadCase } from './caseLoading';
 
@@ -118,8 +118,7 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
       setMessage(t('caseActionsUnavailable'));
       return;
     }
-    const outcome = action?.kind === 'attempt' ? action.body.outcome : undefined;
-    setForm({ kind, editingId: action?.client_id, outcome, date: action?.body.next_visit_at?.slice(0, 10) ?? '' });
+    setForm(formFor(kind, action));
     setMessage('');
   }
 
