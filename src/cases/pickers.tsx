@@ -11,14 +11,7 @@ import { Row, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { isInternalPlaceholderUnit } from '../server/orgUnits';
 import { BottomSheet } from '../shell/BottomSheet';
-import {
-  type ChainLookup,
-  pickerModel,
-  type RecentTarget,
-  recentTarget,
-  rowLabel,
-  type SiteTarget,
-} from './sitePicker';
+import { type ChainLookup, type Place, pickerModel, recentTarget, rowLabel, type SiteTarget } from './sitePicker';
 
 export interface ChoiceRow {
   key: string;
@@ -108,7 +101,7 @@ function ChoiceList({
         }
         renderItem={({ item }) =>
           'row' in item ? (
-            <Choice {...item.row} />
+            <Choice row={item.row} />
           ) : (
             <Text {...heading(3)} style={[typography.caption, sheet.caption, muted]}>
               {item.caption}
@@ -120,7 +113,7 @@ function ChoiceList({
   );
 }
 
-function Choice({ label, detail, selected = false, onPick }: ChoiceRow) {
+function Choice({ row: { label, detail, selected = false, onPick } }: { row: ChoiceRow }) {
   const { ui, typography, textScale } = useTheme();
   return (
     <Touchable
@@ -208,7 +201,7 @@ export function ProjectSheet({ visible, projects, selectedId, onPick, onClose }:
 export interface SitePickerSheetProps<Target extends SiteTarget> {
   visible: boolean;
   targets: readonly Target[];
-  recent?: RecentTarget | null | undefined;
+  recent?: Place | null | undefined;
   selectedKey?: string | undefined;
   /** Names the site under the list when all units belong to one. */
   siteNote?: boolean | undefined;

@@ -4,7 +4,7 @@ import type { ReferencePack } from '../model/referenceData';
 import { hasInterviewRegistrationAccess } from '../server/accessSummary';
 import { registersDeaths, targetsFrom } from '../sync/interviewTargets';
 import { registrationTargetsFromAccess } from './registrationFields';
-import { type ChainLookup, chainLookup, type SiteTarget } from './sitePicker';
+import { type ChainLookup, chainLookup, type Place, type SiteTarget, samePlace } from './sitePicker';
 
 export interface OfferedProject {
   project_id: string;
@@ -85,14 +85,6 @@ export function firstProject(
   const found = wanted.find((id) => projects.some(({ project_id }) => project_id === id));
   return found ?? (wanted.length === 0 && projects.length === 1 ? projects[0]?.project_id : undefined);
 }
-
-export interface Place {
-  siteId: string;
-  orgUnitId?: string | null | undefined;
-}
-
-export const samePlace = (one: Place, other: Place): boolean =>
-  one.siteId === other.siteId && (one.orgUnitId ?? null) === (other.orgUnitId ?? null);
 
 export const targetsOf = ({ targets }: RegistrationPlaces, projectId: string | undefined): SiteTarget[] =>
   targets.filter((target) => target.projectId === projectId);

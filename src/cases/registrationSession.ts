@@ -22,16 +22,9 @@ import {
 } from './deathRegistrationApi';
 import { createCopyKeeper, readRegistrationCopy, registrationCopyKey } from './registrationCopy';
 import { birthModeFor, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
-import {
-  firstProject,
-  type KnownProjects,
-  type Place,
-  registrationPlaces,
-  samePlace,
-  storedTarget,
-  targetsOf,
-} from './registrationPlaces';
+import { firstProject, type KnownProjects, registrationPlaces, storedTarget, targetsOf } from './registrationPlaces';
 import { EMPTY_FORM, informantRules, type RegistrationMode, type RegistrationState, START } from './registrationState';
+import { type Place, samePlace } from './sitePicker';
 
 export interface RegistrationRoute {
   projectId?: string | undefined;

@@ -13,10 +13,13 @@ export interface SiteTarget {
   unitName?: string | undefined;
 }
 
-export interface RecentTarget {
+export interface Place {
   siteId: string;
   orgUnitId?: string | null | undefined;
 }
+
+export const samePlace = (one: Place, other: Place): boolean =>
+  one.siteId === other.siteId && (one.orgUnitId ?? null) === (other.orgUnitId ?? null);
 
 /** The units above a target's unit, nearest first. */
 export type ChainLookup = (target: SiteTarget) => string | undefined;
@@ -76,10 +79,5 @@ export function pickerModel<Target extends SiteTarget>(
 /** The place last used, if it is still among the targets. */
 export const recentTarget = <Target extends SiteTarget>(
   targets: readonly Target[],
-  recent: RecentTarget | null | undefined,
-): Target | undefined =>
-  recent
-    ? targets.find(
-        ({ siteId, orgUnitId }) => siteId === recent.siteId && (orgUnitId ?? null) === (recent.orgUnitId ?? null),
-      )
-    : undefined;
+  recent: Place | null | undefined,
+): Target | undefined => (recent ? targets.find((target) => samePlace(target, recent)) : undefined);

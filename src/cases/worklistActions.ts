@@ -13,22 +13,22 @@ import type { InterviewTarget } from '../sync/interviewTargets';
 import type { ServerKeptUpload } from '../sync/nativeNotificationSync';
 import { trainingProjectOnPhone } from '../sync/referenceData';
 import type { InterviewAction, InterviewItem, NamedDraft } from './interviewList';
-import type { RecentTarget } from './sitePicker';
+import type { Place } from './sitePicker';
 import { NO_NOTICES, type ProjectPlaces, projectIdsOf } from './worklistState';
 import type { WorklistHost, WorklistStore } from './worklistStore';
 
 const RECENT_TARGET = 'recentTarget';
 
 /** Where the last interview of the project was started. */
-export async function readRecentTarget(db: StoreHandle, projectId: string): Promise<RecentTarget | undefined> {
-  const stored = await getMeta<RecentTarget>(db, RECENT_TARGET, projectId).catch(() => undefined);
+export async function readRecentTarget(db: StoreHandle, projectId: string): Promise<Place | undefined> {
+  const stored = await getMeta<Place>(db, RECENT_TARGET, projectId).catch(() => undefined);
   return typeof stored?.siteId === 'string' ? stored : undefined;
 }
 
 export async function writeRecentTarget(
   db: StoreHandle,
   projectId: string,
-  { siteId, orgUnitId }: RecentTarget,
+  { siteId, orgUnitId }: Place,
 ): Promise<void> {
   await setMeta(db, RECENT_TARGET, { siteId, ...(orgUnitId && { orgUnitId }) }, projectId).catch(() => {});
 }

@@ -13,7 +13,7 @@ import type { listPausedProjects } from '../sync/pausedProjects';
 import type { HomeSummary } from './HomeView';
 import type { InterviewCounts, InterviewItem, NamedDraft } from './interviewList';
 import type { InterviewSources, OnlineCase } from './interviewListItems';
-import type { RecentTarget } from './sitePicker';
+import type { Place } from './sitePicker';
 
 export type PausedProject = Awaited<ReturnType<typeof listPausedProjects>>[number];
 
@@ -67,7 +67,7 @@ export interface WorklistState extends Omit<WorklistSnapshot, 'onlineCases'>, Se
   startVerdict: ClosedGate | undefined;
   registerVerdict: ClosedGate | undefined;
   trainingProject: string | undefined;
-  recentTarget: RecentTarget | undefined;
+  recentTarget: Place | undefined;
 }
 
 export const NO_LISTS = {
