@@ -90,6 +90,7 @@ test('without a network the phone shows its own copy and keeps contacts and visi
     const [death] = [...server.state.deaths.values()];
     const deathId = death?.death_id ?? '';
     expect(death?.state).toBe('not_reachable');
+    expect((await loadCase(userId, db, { clientDeathId })).sentAs).toMatchObject({ death_id: deathId });
 
     connect(false);
     const visit = { kind: 'visit', body: { next_visit_at: '2026-02-01T03:30:00.000Z' } } as const;

@@ -7,7 +7,7 @@ import { isOutOfReach } from '../server/network';
 import { listActions } from '../store/caseActions';
 import { getCase } from '../store/cases';
 import { draftForCase } from '../store/draftLists';
-import { getRegistration } from '../store/registrations';
+import { caseOfRegistration, getRegistration } from '../store/registrations';
 import { sendRefusal } from '../store/sendErrors';
 import { fetchCaseDetail } from '../sync/caseList';
 import { reconcileCaseDraft } from '../sync/draftSync';
@@ -22,6 +22,8 @@ export interface LoadedCase extends CaseRecords {
   refusal: string;
   /** The interview was changed on another device too. */
   isConflict: boolean;
+  /** The registration is gone: it was sent, and this is its case. */
+  sentAs?: { death_id: string; project_id: string } | undefined;
 }
 
 /** While the server is out of reach, the phone's own copy makes up for it. */
@@ -82,5 +84,6 @@ export async function loadCase(userId: string, db: StoreHandle, route: CaseRoute
     ),
     refusal: refusal?.message ?? '',
     isConflict: conflict,
+    sentAs: clientDeathId && !deathId && !registration ? await caseOfRegistration(db, clientDeathId) : undefined,
   };
 }

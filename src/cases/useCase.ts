@@ -54,15 +54,23 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
     return () => visit === visits.current;
   };
 
+  const showCase = useStableCallback((found: { death_id: string; project_id: string }) =>
+    router.replace({
+      pathname: '/case',
+      params: { userId, projectId: found.project_id, deathId: found.death_id },
+    }),
+  );
+
   const load = useCallback(
     async (db: StoreHandle, isCurrent: () => boolean) => {
-      const { isConflict, ...records } = await loadCase(userId, db, { deathId, clientDeathId, projectId });
+      const { isConflict, sentAs, ...records } = await loadCase(userId, db, { deathId, clientDeathId, projectId });
       if (!isCurrent()) return;
+      if (sentAs) return showCase(sentAs);
       setShown({ identity, db, ...records, loaded: true });
       void recount();
       if (isConflict) setMessage(t('draftConflictNotice'));
     },
-    [userId, deathId, clientDeathId, projectId, identity, recount],
+    [userId, deathId, clientDeathId, projectId, identity, recount, showCase],
   );
 
   const refresh = useStableCallback(() => {

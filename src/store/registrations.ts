@@ -106,7 +106,7 @@ export async function settleRegistration(
   ]);
   await tx.runAsync(`UPDATE case_actions SET death_id = ? ${ofRegistration}`, [death_id, ...binding]);
   // For what is begun from the registration now and stored later, such as an interview whose consent is being asked for.
-  await setMeta(tx, META.registeredCase + clientDeathId, { death_id, unique_id });
+  await setMeta(tx, META.registeredCase + clientDeathId, { death_id, unique_id, project_id });
   const { changes } = await tx.runAsync(
     `DELETE FROM registrations WHERE client_death_id = ? ${sentFields ? 'AND fields = ?' : ''}`,
     sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
@@ -134,6 +134,10 @@ export async function acknowledgeRegistration(
   if (isActiveCaseState(state)) await upsertCase(db, detail);
   else await deleteCase(db, project_id, death_id);
 }
+
+/** The case that a registration of this phone has become. */
+export const caseOfRegistration = (db: StoreHandle, clientDeathId: string): Promise<RegisteredDeath | undefined> =>
+  getMeta<RegisteredDeath>(db, META.registeredCase + clientDeathId);
 
 export async function discardRegistration(db: StoreHandle, clientDeathId: string): Promise<void> {
   await db.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
