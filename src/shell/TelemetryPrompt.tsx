@@ -1,8 +1,12 @@
+import { usePathname } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { t } from '../language/i18n';
 import { getPerformanceTelemetryChoice, setPerformanceTelemetryEnabled } from '../server/telemetry';
+
+/** Where nobody is typing a PIN, an answer or a registration that the question would take the focus from. */
+const RESTING_PLACES = ['/', '/worklist', '/standalone'];
 
 /**
  * Asks once whether usage and crash counts may be sent. A new phone has its language, its server and a PIN to ask for
@@ -10,6 +14,7 @@ import { getPerformanceTelemetryChoice, setPerformanceTelemetryEnabled } from '.
  */
 export function TelemetryPrompt() {
   const { accounts } = useAppState();
+  const pathname = usePathname();
   const [isNewPhone] = useState(accounts.length === 0);
   const [asking, setAsking] = useState(false);
   useEffect(() => {
@@ -29,7 +34,8 @@ export function TelemetryPrompt() {
     setPerformanceTelemetryEnabled(on).catch(() => {});
   }
   return (
-    asking && (
+    asking &&
+    RESTING_PLACES.includes(pathname) && (
       <ConfirmDialog
         title={t('telemetryPromptTitle')}
         message={t('telemetryPromptBody')}
