@@ -3,6 +3,11 @@ import { onPhone, phoneSettings } from './preview/phone';
 /** Shown on the page as an attribute, so that the panel and the journeys can tell. */
 const mark = (name: string, on: boolean) => document.documentElement.toggleAttribute(`data-${name}`, on);
 
+// The phone's splash picture covers the app until it can show itself.
+const splashStyle = document.createElement('style');
+splashStyle.textContent = '[data-splash] #root { visibility: hidden }';
+document.head.append(splashStyle);
+
 export const blockScreenCapture = async (): Promise<void> => void mark('capture-blocked', true);
 export const allowScreenCapture = async (): Promise<void> => void mark('capture-blocked', false);
 export function showLanguage(code: string): void {
