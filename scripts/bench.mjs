@@ -1,5 +1,6 @@
 // `npm run bench [name]`: what users feel, in one table. Every module in bench/ that exports `run` takes part; each is
 // bundled as an app would be, with the test platform's files, and runs in Node.
+import { execFileSync } from 'node:child_process';
 import { readdirSync, rmSync } from 'node:fs';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'vite';
@@ -34,10 +35,21 @@ await build({
   },
 });
 
+/** In a process of its own: what one draws with would get in the way of the others. */
+function figuresOf(file) {
+  const url = pathToFileURL(`${outDir}/${file.replace(/\.tsx?$/, '.mjs')}`).href;
+  const script = `const { run } = await import('${url}'); console.log(JSON.stringify(await run())); process.exit();`;
+  const output = execFileSync(process.execPath, ['--input-type=module', '-e', script], {
+    cwd: root,
+    encoding: 'utf8',
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  return JSON.parse(output.trimEnd().split('\n').at(-1));
+}
+
 const rows = [];
 for (const file of files) {
-  const { run } = await import(pathToFileURL(`${outDir}/${file.replace(/\.tsx?$/, '.mjs')}`).href);
-  for (const { name, size, median, p95, limit } of await run()) {
+  for (const { name, size, median, p95, limit } of figuresOf(file)) {
     const verdict = limit === undefined ? '' : median <= limit ? 'holds' : 'too slow';
     if (verdict === 'too slow') process.exitCode = 1;
     rows.push({
