@@ -3,6 +3,9 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 
 const QUICK = process.argv.includes('--quick');
+/** Quick runs send two storms through the phone, this one ten. */
+process.env.STORM_SEEDS ??= '10';
+
 let passed = 0;
 let failed = 0;
 

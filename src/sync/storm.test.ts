@@ -24,7 +24,7 @@ import { keepStormTime, startStorm } from './testStorm';
 import { askConsent, DECEASED, photo, queueDeath, queueInterview } from './testWork';
 import { uploadQueuedWork } from './uploadQueue';
 
-const SEEDS = Number(process.env.STORM_SEEDS ?? 10);
+const SEEDS = Number(process.env.STORM_SEEDS ?? 2);
 const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
 const RUNS = 14;
 const PROJECT = 'RIVER';

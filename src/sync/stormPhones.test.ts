@@ -15,7 +15,7 @@ import { keepStormTime, startStorm } from './testStorm';
 import { queueDeath } from './testWork';
 import { uploadQueuedWork } from './uploadQueue';
 
-const SEEDS = Number(process.env.STORM_SEEDS ?? 10);
+const SEEDS = Number(process.env.STORM_SEEDS ?? 2);
 const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
 const ROUNDS = 30;
 const PROJECT = 'RIVER';
