@@ -16,6 +16,7 @@ import { deathFix, deathPhoneUrl } from '../store/deathActions';
 import { localToday } from '../store/registrationRules';
 import { type ActionForm, canFollowUp, countsAsSent } from './caseActionRules';
 import { otherDraftWarning } from './caseCardTexts';
+import { confirmDiscard } from './confirmDiscard';
 import type { CaseView } from './useCase';
 
 export interface PartProps {
@@ -158,7 +159,7 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
             kind="danger"
             label={t('discard')}
             disabled={busy}
-            onPress={() => void actions.discardThisRegistration()}
+            onPress={() => confirmDiscard(() => void actions.discardThisRegistration())}
           />
         )}
       </Row>

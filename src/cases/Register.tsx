@@ -13,12 +13,12 @@ import { Row, Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { randomUUID } from '../platform/crypto';
-import { showAlert } from '../platform/dialogs';
 import { useWhoFormTheme } from '../shell/formTheme';
 import { routeParam } from '../shell/navigation';
 import { SkeletonCards } from '../shell/stateViews';
 import { isUnlocked } from '../store/interviewerDb';
 import { gateMessage } from '../sync/collectionGate';
+import { confirmDiscard } from './confirmDiscard';
 import {
   DeceasedCard,
   IdentifiersCard,
@@ -116,13 +116,6 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
       </FormThemeContext>
     </Screen>
   );
-}
-
-function confirmDiscard(discard: () => void): void {
-  showAlert(t('discard'), t('registrationDiscardConfirm'), [
-    { text: t('cancel'), style: 'cancel' },
-    { text: t('discard'), style: 'destructive', onPress: discard },
-  ]);
 }
 
 function SaveButtons({ form }: FormProps) {

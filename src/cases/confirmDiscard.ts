@@ -1,0 +1,10 @@
+import { t } from '../language/i18n';
+import { showAlert } from '../platform/dialogs';
+
+/** A registration is gone for good once it is discarded, so the user is asked first. */
+export function confirmDiscard(discard: () => void): void {
+  showAlert(t('discard'), t('registrationDiscardConfirm'), [
+    { text: t('cancel'), style: 'cancel' },
+    { text: t('discard'), style: 'destructive', onPress: discard },
+  ]);
+}
