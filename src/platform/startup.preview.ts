@@ -15,8 +15,8 @@ globalThis.Date = new Proxy(TrueDate, {
 });
 
 /** Where the app has started in the page's history: from there the back key leads out of the app. */
-const historyIndex = () => window.navigation?.currentEntry?.index;
-const firstEntry = historyIndex();
+const { navigation } = window;
+const firstEntry = navigation?.currentEntry?.index;
 
 /** A window over the app, whatever library drew it; Escape closes it, as the back key does on a phone. */
 const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true"]') !== null;
@@ -24,8 +24,10 @@ const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true
 function back(): void {
   if (pressBack()) return;
   if (hasWindow()) document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
-  else if (firstEntry !== undefined && historyIndex() === firstEntry) setPhoneLifecycle('background');
-  else history.back();
+  else if (!navigation) history.back();
+  else if (navigation.currentEntry?.index === firstEntry) setPhoneLifecycle('background');
+  // Unlike the page's own way back, this never leads to what stood here before the app.
+  else navigation.back().finished?.catch(() => {});
 }
 
 const phone = {
