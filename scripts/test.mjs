@@ -68,10 +68,13 @@ await tests(
   '--outputFile.json=tmp/unit-report.json',
 );
 if (!QUICK) {
-  const bundles = await Promise.all(
-    ['preview', 'browser', 'phone'].map((name) => check(`bundle: ${name}`, 'node', 'scripts/bundle.mjs', name)),
-  );
-  if (bundles[0] && bundles[1]) {
+  const bundle = (name) => check(`bundle: ${name}`, 'node', 'scripts/bundle.mjs', name);
+  // The two for browsers share a cache that only one of them may fill.
+  const [drawn] = await Promise.all([
+    bundle('preview').then(async (preview) => (await bundle('browser')) && preview),
+    bundle('phone'),
+  ]);
+  if (drawn) {
     await tests(
       'journeys in Chromium',
       'tmp/e2e-report.json',
