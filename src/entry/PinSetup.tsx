@@ -50,6 +50,8 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
   const [pin, setPin] = useState('');
   const [confirmation, setConfirmation] = useState('');
   const [message, setMessage] = useState('');
+  /** The time in which the password allows a new PIN is over, or the app was ended in it. */
+  const [late, setLate] = useState(false);
   const [offer, setOffer] = useState<UnlockOptions | null>(null);
   const [focusCount, setFocusCount] = useState(0);
   const [shakeCount, setShakeCount] = useState(0);
@@ -82,8 +84,9 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
       if (options) setOffer(options);
       else toHome();
     } catch (error) {
-      const late = error instanceof Error && error.message === 'pin_reset_not_allowed';
-      report(late ? t('pinResetSignInAgain') : genericFailure(error), setMessage);
+      const isLate = error instanceof Error && error.message === 'pin_reset_not_allowed';
+      setLate(isLate);
+      report(isLate ? t('pinResetSignInAgain') : genericFailure(error), setMessage);
     }
   }
 
@@ -120,6 +123,13 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
       />
       <Notice>{t(hint)}</Notice>
       <ErrorNotice text={message} />
+      {late && (
+        <Button
+          kind="secondary"
+          label={t('signInAgainAction')}
+          onPress={() => router.replace({ pathname: '/sign-in', params: { userId, resetPin: '1' } })}
+        />
+      )}
       <Button
         label={t('pinSave')}
         disabled={busy || pin === '' || confirmation === ''}

@@ -15,6 +15,7 @@ import { anyUnlocked, createInterviewerDb, hasInterviewerStore, lockAll } from '
 import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/storeKeys';
 import { biometricEnabled } from '../store/unlockAids';
 import { Enrol } from './Enrol';
+import { PinSetup } from './PinSetup';
 import { Unlock } from './Unlock';
 
 const nothing = async () => false;
@@ -119,6 +120,17 @@ test('a store whose file is gone makes room for a new one, once the user agrees'
   act(() => question.buttons.at(-1)?.onPress?.());
   await screen.findByText('New PIN');
   expect(await hasInterviewerStore(USER)).toBe(false);
+});
+
+test('a new PIN that comes too late leads back to the password', async () => {
+  await standaloneAccount();
+  const pages = { index: () => <p>Profiles</p>, 'pin-setup': PinSetup, 'sign-in': () => <p>Password</p> };
+  openApp(pages, `/pin-setup?userId=${USER}&reset=1`);
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
+  await userEvent.type(screen.getByLabelText('Confirm PIN 1 / 6'), PIN);
+  await press('Set PIN');
+  await press('Sign in again');
+  await screen.findByText('Password');
 });
 
 test('the fingerprint is turned on only for the right PIN, although the store is open', async () => {
