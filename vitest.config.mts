@@ -106,7 +106,11 @@ export default defineConfig({
     projects: [
       {
         resolve: { extensions: ['.node.ts', ...plain] },
-        test: { name: 'logic', include: ['{src,packages,practice-server,scripts}/**/*.test.ts'] },
+        test: {
+          name: 'logic',
+          setupFiles: ['test/clock.ts'],
+          include: ['{src,packages,practice-server,scripts}/**/*.test.ts'],
+        },
       },
       // Never in app/, where each .tsx file is a route.
       screens(

@@ -86,7 +86,7 @@ test('without a network the phone shows its own copy and keeps contacts and visi
     });
 
     connect(true);
-    await uploadQueuedWork(userId, db);
+    expect(await uploadQueuedWork(userId, db)).toMatchObject({ failed: 0 });
     const [death] = [...server.state.deaths.values()];
     const deathId = death?.death_id ?? '';
     expect(death?.state).toBe('not_reachable');
