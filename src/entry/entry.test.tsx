@@ -140,8 +140,9 @@ test('the fingerprint is turned on only for the right PIN, although the store is
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), '999999');
   await press('Unlock');
   await screen.findByText('Profiles');
-  await waitFor(async () => expect(await failedAttempts(USER)).toBe(1));
-  expect([anyUnlocked(), await biometricEnabled(USER)]).toEqual([false, false]);
+  // The attempt counts before the PIN is tested, so the store may still be busy with it.
+  await waitFor(async () => expect([await failedAttempts(USER), anyUnlocked()]).toEqual([1, false]));
+  expect(await biometricEnabled(USER)).toBe(false);
 
   act(() => router.push(`/unlock?userId=${USER}&enableBiometric=1`));
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
