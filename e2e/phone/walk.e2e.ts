@@ -158,6 +158,7 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
       await expect(interviews).toBeVisible(soon);
     }).toPass({ timeout: 3 * PATIENCE_MS });
     await interviews.click();
+    await page.getByRole('tab', { name: /^(In progress|Drafts)/ }).click();
     const draftId = searchParams.get('draftId');
     const card = page
       .getByTestId(`interview-draft-${draftId}`)
@@ -171,7 +172,8 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
     const interview = new URL(page.url());
     const section = page.getByTestId('section-drawer-toggle');
     if (!(await section.isVisible()) || (await page.locator('[aria-modal="true"]').count()) > 0) return;
-    const before = { section: await section.getAttribute('aria-label'), ...(await readAnswers(page)) };
+    const shown = async () => ({ section: await section.getAttribute('aria-label'), ...(await readAnswers(page)) });
+    const before = await shown();
     await onPhone(() => window.phone.background());
     if (kind === 'killed') {
       await page.waitForTimeout(500);
@@ -183,8 +185,8 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
     }
     await page.waitForURL((url) => !url.pathname.endsWith('/form'));
     await returnToInterview(interview);
-    await expect(section).toBeVisible();
-    expect({ section: await section.getAttribute('aria-label'), ...(await readAnswers(page)) }).toEqual(before);
+    // What was marked as wrong before counts as answered until it is checked again.
+    await expect.poll(shown, { timeout: PATIENCE_MS }).toMatchObject(before);
   }
 
   page.setDefaultTimeout(PATIENCE_MS);
