@@ -26,7 +26,7 @@ export interface HomeViewProps {
   unsentFiles?: number | undefined;
   /** There is a place where an interview can start. */
   canStart: boolean;
-  /** Collection is closed there for now. */
+  /** The project takes no new interviews there today. */
   startClosed: boolean;
   busy: boolean;
   onOpenSync?: (() => void) | undefined;

@@ -1,4 +1,5 @@
 // Fetches an older definition again, for an interview that was begun on it.
+import { isExtensionList } from '../model/draft';
 import { assertIdentity, type DefinitionIdentity, FormDefinitionError, sameIdentity } from './definitionIdentity';
 import {
   type DefinitionDownload,
@@ -21,17 +22,9 @@ export class FormDefinitionHistoryError extends Error {
   }
 }
 
-const MAX_EXTENSIONS = 16;
-const EXTENSION_NAME = /^[a-z][a-z0-9_]{0,31}$/;
-
 function checkedExtensions(names: unknown): readonly string[] {
-  const valid =
-    Array.isArray(names) &&
-    names.length <= MAX_EXTENSIONS &&
-    names.every((name) => typeof name === 'string' && EXTENSION_NAME.test(name)) &&
-    new Set(names).size === names.length;
-  if (!valid) throw new FormDefinitionHistoryError('invalid_extensions');
-  return Object.freeze([...(names as string[])].sort());
+  if (!isExtensionList(names)) throw new FormDefinitionHistoryError('invalid_extensions');
+  return Object.freeze([...names].sort());
 }
 
 export const sameNames = (one: readonly string[], other: readonly string[]): boolean =>

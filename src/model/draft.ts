@@ -25,22 +25,22 @@ export class PinnedDefinitionError extends Error {
   }
 }
 
-const MAX_PIN_EXTENSIONS = 16;
+const MAX_EXTENSIONS = 16;
 const EXTENSION_NAME = /^[a-z][a-z0-9_]{0,31}$/;
+
+/** Distinct names of instrument extensions, as a pin and a definition list them. */
+export const isExtensionList = (names: unknown): names is string[] =>
+  Array.isArray(names) &&
+  names.length <= MAX_EXTENSIONS &&
+  names.every((name) => typeof name === 'string' && EXTENSION_NAME.test(name)) &&
+  new Set(names).size === names.length;
 
 function checkedPin(record: Record<string, unknown>): DefinitionPin {
   const { instrumentVersion, definitionSha256, definitionExtensions: names } = record;
   if (typeof instrumentVersion !== 'string' || instrumentVersion.trim() === '') {
     throw new PinnedDefinitionError('partial_definition_pin');
   }
-  if (
-    typeof definitionSha256 !== 'string' ||
-    !/^[0-9a-f]{64}$/.test(definitionSha256) ||
-    !Array.isArray(names) ||
-    names.length > MAX_PIN_EXTENSIONS ||
-    !names.every((name): name is string => typeof name === 'string' && EXTENSION_NAME.test(name)) ||
-    new Set(names).size !== names.length
-  ) {
+  if (typeof definitionSha256 !== 'string' || !/^[0-9a-f]{64}$/.test(definitionSha256) || !isExtensionList(names)) {
     throw new PinnedDefinitionError('invalid_definition_pin');
   }
   return Object.freeze({
