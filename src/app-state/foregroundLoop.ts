@@ -53,7 +53,7 @@ async function fullRefresh(work: ForegroundWork): Promise<void> {
     const account = (await loadAccounts()).find(({ user_id }) => user_id === userId);
     if (!db || account?.collection_access !== true) return;
     try {
-      await services.refreshReferenceData(userId, db, { force: true });
+      await services.refreshReferenceData(userId, db, { force: true, join: true });
     } catch (error) {
       if (error instanceof TypeError) return;
       throw error;

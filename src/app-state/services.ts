@@ -3,6 +3,7 @@ import type { AccessSummary } from '../model/access';
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
+import type { ReferenceRefresh } from '../sync/referenceData';
 import type { InterviewerSyncResult } from '../sync/sync';
 
 /** What a full sync came to. */
@@ -16,7 +17,7 @@ export interface SyncServices {
   /** True when it ran a full sync. */
   refreshNativeNotifications(userId: string, db?: StoreHandle): Promise<boolean>;
   runNativeSync(userId: string, db: StoreHandle, handlers?: NativeSyncHandlers): Promise<SyncReport>;
-  refreshReferenceData(userId: string, db: StoreHandle, options: { force: boolean }): Promise<unknown>;
+  refreshReferenceData(userId: string, db: StoreHandle, options: ReferenceRefresh): Promise<unknown>;
   uploadQueuedWork(userId: string, db: StoreHandle): Promise<unknown>;
   reconcileReferenceAccess(db: StoreHandle, access: AccessSummary): Promise<unknown>;
   rememberCollectionGate(db: StoreHandle, access: AccessSummary, receivedAt: number): Promise<unknown>;

@@ -247,7 +247,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     isWanted: Check = always,
     force = false,
   ): Promise<void> {
-    if (!host.account()) return;
+    if (!host.account() || projectIds.length === 0) return;
     const key = [...projectIds].sort().join('|');
     const isFresh = revisionsLoaded?.key === key && Date.now() - revisionsLoaded.at < REVISIONS_FRESH_MS;
     if (!force && (revisionsUnderWay === key || isFresh)) return;
@@ -323,7 +323,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     const force = forced === 'wanted';
     if (force) forced = 'done';
     if (force || state.firstDownload) owesCases = true;
-    const pack = await refreshReferenceData(userId, db, { force });
+    const pack = await refreshReferenceData(userId, db, { force, join: true });
     if (isFocused()) {
       applyReference(pack);
       await refreshDefinitions(db, pack);
@@ -332,7 +332,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     selectFrom(pack, state.selectedProjectId);
     void loadSubmittedRevisions(projectIdsOf(pack), isWanted);
     if (owesCases) {
-      await refreshCases(userId, db);
+      await refreshCases(userId, db, pack, { join: true });
       owesCases = false;
     }
     await reloadLocalLists(db, isWanted);
@@ -343,7 +343,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     const { db } = state;
     if (!db || !isCurrent()) return;
     try {
-      const pack = await refreshReferenceData(userId, db, { force: true });
+      const pack = await refreshReferenceData(userId, db, { force: true, join: true });
       if (!isCurrent()) return;
       applyReference(pack);
       await refreshDefinitions(db, pack);

@@ -147,14 +147,10 @@ async function detailOf(
   }
 }
 
-/**
- * Refreshes the active cases of every project, with its identifier types and consent configuration. Only cases whose
- * line changed are fetched in full. Ends at the first project that fails; what was refreshed before stays.
- */
-export async function refreshCases(
+async function refreshCasesOnce(
   accountId: string,
   db: StoreHandle,
-  pack?: ReferencePack | null,
+  pack: ReferencePack | null | undefined,
 ): Promise<CaseDetail[]> {
   const reference = pack ?? (await getCachedReferenceData(db));
   if (!reference) throw new Error('reference_data_required');
@@ -178,6 +174,28 @@ export async function refreshCases(
     all.push(...kept);
   }
   return all;
+}
+
+const underWay = new WeakMap<StoreHandle, Promise<CaseDetail[]>>();
+
+/**
+ * Refreshes the active cases of every project, with its identifier types and consent configuration. Only cases whose
+ * line changed are fetched in full. Ends at the first project that fails; what was refreshed before stays. With `join`, a
+ * refresh that is already under way will do: for whoever has changed nothing on the server.
+ */
+export function refreshCases(
+  accountId: string,
+  db: StoreHandle,
+  pack?: ReferencePack | null,
+  { join = false } = {},
+): Promise<CaseDetail[]> {
+  const running = underWay.get(db);
+  if (join && running) return running;
+  const refresh = refreshCasesOnce(accountId, db, pack).finally(() => {
+    if (underWay.get(db) === refresh) underWay.delete(db);
+  });
+  underWay.set(db, refresh);
+  return refresh;
 }
 
 /** Undefined when the server did not give them; the phone keeps those it has. */

@@ -15,6 +15,7 @@ import {
   recordNotificationPoll,
   runNotificationPoll,
 } from '../accounts/notificationState';
+import type { AccessSummary } from '../model/access';
 import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { ErrorCode } from '../server/errorCodes';
@@ -41,8 +42,9 @@ export interface SyncSteps<Sync, Reference> {
     onDraftConflict: NativeSyncHandlers['onDraftConflict'],
     onServerKept: NativeSyncHandlers['onServerKept'],
     onCanCodeNow: (uniqueId: string) => void,
+    access?: AccessSummary,
   ): Promise<Sync>;
-  refreshReferenceData(userId: string, db: StoreHandle, options: { force: true }): Promise<Reference>;
+  refreshReferenceData(userId: string, db: StoreHandle): Promise<Reference>;
   /** Sends what waits, and adds it to an earlier result. Nothing comes back when there is neither. */
   sendQueuedWork(
     userId: string,
@@ -108,8 +110,10 @@ export function createNativeSync<Sync, Reference>({
   const flights = new Map<string, SyncFlight<Result>>();
   const accessRefreshedAt = new Map<string, number>();
 
-  async function refreshAccess(userId: string): Promise<void> {
-    if (await refreshAccessSummary(userId)) accessRefreshedAt.set(userId, Date.now());
+  async function refreshAccess(userId: string): Promise<AccessSummary | undefined> {
+    const access = await refreshAccessSummary(userId);
+    if (access) accessRefreshedAt.set(userId, Date.now());
+    return access;
   }
 
   async function syncOnce(
@@ -118,8 +122,9 @@ export function createNativeSync<Sync, Reference>({
     generation: number,
     { onSuperseded, onDraftConflict, onServerKept }: NativeSyncHandlers,
     onCanCodeNow: (uniqueId: string) => void,
+    known: AccessSummary | undefined,
   ): Promise<Result> {
-    await refreshAccess(userId);
+    const access = known ?? (await refreshAccess(userId));
     if (!(await mayCollect(userId))) {
       // Somebody who only registers deaths has them waiting here too.
       const sent = await sendQueuedWork(userId, db, { onSuperseded, onServerKept, onCanCodeNow });
@@ -127,17 +132,23 @@ export function createNativeSync<Sync, Reference>({
       return { sync: sent };
     }
     const state = await readNotificationState(userId);
-    const sync = await syncInterviewer(userId, db, onSuperseded, onDraftConflict, onServerKept, onCanCodeNow);
-    const reference = await refreshReferenceData(userId, db, { force: true });
+    const sync = await syncInterviewer(userId, db, onSuperseded, onDraftConflict, onServerKept, onCanCodeNow, access);
+    // The sync has just downloaded it: only what was withdrawn since is asked for again.
+    const reference = await refreshReferenceData(userId, db);
     if (state) await finishNotificationSync(userId, state.pendingRevision, Date.now(), generation);
     return { sync, reference };
   }
 
   /**
    * The full sync of one account. Whoever calls while it runs joins it, hears only what may be coded now, and has sent what
-   * was queued after it had passed its upload.
+   * was queued after it had passed its upload. `known`: what the server said just now that the account may do.
    */
-  function runNativeSync(userId: string, db: StoreHandle, handlers: NativeSyncHandlers = {}): Promise<Result> {
+  function runNativeSync(
+    userId: string,
+    db: StoreHandle,
+    handlers: NativeSyncHandlers = {},
+    known?: AccessSummary,
+  ): Promise<Result> {
     const generation = notificationStateGeneration(userId);
     const key = `${userId}:${generation}`;
     const { onCanCodeNow } = handlers;
@@ -154,10 +165,11 @@ export function createNativeSync<Sync, Reference>({
     }
     const canCodeNow: string[] = [];
     const subscribers = new Set(onCanCodeNow ? [onCanCodeNow] : []);
-    const result = syncOnce(userId, db, generation, handlers, (uniqueId) => {
+    const reportCanCodeNow = (uniqueId: string) => {
       if (!canCodeNow.includes(uniqueId)) canCodeNow.push(uniqueId);
       for (const subscriber of [...subscribers]) subscriber(uniqueId);
-    }).finally(() => {
+    };
+    const result = syncOnce(userId, db, generation, handlers, reportCanCodeNow, known).finally(() => {
       if (flights.get(key)?.result === result) flights.delete(key);
       subscribers.clear();
     });
@@ -167,10 +179,11 @@ export function createNativeSync<Sync, Reference>({
 
   /** One round of the foreground loop for one account, with its store when it is open. True when a full sync ran. */
   async function refreshNativeNotifications(userId: string, db?: StoreHandle | null): Promise<boolean> {
-    if (isDue(accessRefreshedAt.get(userId), ACCESS_REFRESH_INTERVAL_MS)) await refreshAccess(userId);
+    const isAccessDue = isDue(accessRefreshedAt.get(userId), ACCESS_REFRESH_INTERVAL_MS);
+    let access = isAccessDue ? await refreshAccess(userId) : undefined;
     if (await pollAccountNotifications(userId)) {
       accessRefreshedAt.delete(userId);
-      await refreshAccess(userId);
+      access = await refreshAccess(userId);
     }
     if (!(await mayCollect(userId))) return false;
     let state = await readNotificationState(userId);
@@ -182,7 +195,7 @@ export function createNativeSync<Sync, Reference>({
     if (state) state = await readNotificationState(userId);
     // A state that cannot be read or written is no reason to leave work unsent.
     if (state && !state.pendingSync) return false;
-    await runNativeSync(userId, db);
+    await runNativeSync(userId, db, {}, access);
     return true;
   }
 

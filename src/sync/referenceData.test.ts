@@ -77,6 +77,12 @@ test('one download at a time: a forced one waits for the running one, everybody 
   expect(asked(FORM_OPTIONS)).toBe(2);
   await refresh();
   expect(asked(FORM_OPTIONS)).toBe(0);
+
+  const join = () => refreshReferenceData(phone.userId, phone.db, { force: true, join: true });
+  await Promise.all([refresh(), join(), join()]);
+  expect(asked(FORM_OPTIONS)).toBe(1);
+  await Promise.all([join(), join()]);
+  expect(asked(FORM_OPTIONS)).toBe(1);
 });
 
 test('without a connection the old copy serves, and a day passes before the next unforced try', async () => {

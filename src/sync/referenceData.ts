@@ -135,11 +135,17 @@ async function withdrawProjects(
   await recordPausedProjects(db, local, new Set(interviewing.map(({ project_id }) => project_id)), new Map(names));
 }
 
-async function loadReferenceData(accountId: string, db: StoreHandle): Promise<StoredReferencePack> {
-  const { body } = await authedRequest(accountId, ACCESS_PATH);
-  const access = withTrainingCollection(parseAccessSummary(body));
+async function loadReferenceData(
+  accountId: string,
+  db: StoreHandle,
+  known: AccessSummary | undefined,
+): Promise<StoredReferencePack> {
+  const access = withTrainingCollection(
+    known ?? parseAccessSummary((await authedRequest(accountId, ACCESS_PATH)).body),
+  );
   await keepTrainingProject(db, accountId, access);
-  await rememberCollectionGate(db, access);
+  // A known one was stored when it arrived, with that time.
+  if (!known) await rememberCollectionGate(db, access);
   const stored = await readStoredPack(db);
   await withdrawProjects(accountId, db, access, stored);
 
@@ -188,6 +194,14 @@ const restoreDefinitions = (accountId: string, db: StoreHandle, projects: readon
   for (const { project_id } of projects) definitions.restoreProject(project_id);
 };
 
+export interface ReferenceRefresh {
+  force?: boolean | undefined;
+  /** A forced download that is already under way will do: for whoever asks without knowing of a change. */
+  join?: boolean | undefined;
+  /** What the server said right before that the account may do; without it the download asks. */
+  access?: AccessSummary | undefined;
+}
+
 /** After a failed download: what an unforced refresh may still go by. */
 async function packWithoutNetwork(
   db: StoreHandle,
@@ -202,7 +216,11 @@ async function packWithoutNetwork(
   return before.bootstrap.projects.every(({ project_id }) => left.has(project_id)) ? before : undefined;
 }
 
-async function refreshOnce(accountId: string, db: StoreHandle, force: boolean): Promise<ReferencePack> {
+async function refreshOnce(
+  accountId: string,
+  db: StoreHandle,
+  { force = false, access }: ReferenceRefresh,
+): Promise<ReferencePack> {
   const stored = await readStoredPack(db);
   if (!force) {
     if (isCompletePack(stored) && isFreshPack(stored)) return exposedPack(stored);
@@ -214,7 +232,7 @@ async function refreshOnce(accountId: string, db: StoreHandle, force: boolean): 
   }
   let pack: StoredReferencePack;
   try {
-    pack = await loadReferenceData(accountId, db);
+    pack = await loadReferenceData(accountId, db, access);
   } catch (error) {
     if (!(error instanceof TypeError)) throw error; // every network failure is one
     await setMeta(db, ATTEMPT_AT, Date.now());
@@ -233,6 +251,7 @@ async function refreshOnce(accountId: string, db: StoreHandle, force: boolean): 
 
 interface Flight {
   running: Promise<ReferencePack>;
+  forced: boolean;
   /** A forced refresh that waits for the running one. */
   next?: Promise<ReferencePack>;
 }
@@ -246,26 +265,26 @@ const flightsByStore = new WeakMap<StoreHandle, Map<string, Flight>>();
 export function refreshReferenceData(
   accountId: string,
   db: StoreHandle,
-  { force = false }: { force?: boolean | undefined } = {},
+  options: ReferenceRefresh = {},
 ): Promise<ReferencePack> {
   const flights = flightsByStore.get(db) ?? new Map<string, Flight>();
   flightsByStore.set(db, flights);
-  const start = (forced: boolean) => {
+  const start = (refresh: ReferenceRefresh) => {
     const flight: Flight = {
-      running: refreshOnce(accountId, db, forced).finally(() => {
+      running: refreshOnce(accountId, db, refresh).finally(() => {
         if (flight.next === undefined) flights.delete(accountId);
       }),
+      forced: refresh.force === true,
     };
     flights.set(accountId, flight);
     return flight.running;
   };
   const flight = flights.get(accountId);
-  if (!flight) return start(force);
-  if (force)
-    flight.next ??= flight.running.then(
-      () => start(true),
-      () => start(true),
-    );
+  if (!flight) return start(options);
+  if (options.force && !(options.join && flight.forced)) {
+    const again = () => start({ force: true });
+    flight.next ??= flight.running.then(again, again);
+  }
   return flight.next ?? flight.running;
 }
 

@@ -3,6 +3,7 @@ import { answerRequestsWith } from '../platform/http.node';
 import { listCases } from '../store/cases';
 import { getDraftRow } from '../store/draftLists';
 import { createDraftStore } from '../store/drafts';
+import { createInterviewerDb, deleteInterviewerDb, openInterviewerDb } from '../store/interviewerDb';
 import { testDraft } from '../store/testStore';
 import { createNativeSync } from './nativeNotificationSync';
 import { refreshReferenceData } from './referenceData';
@@ -87,8 +88,29 @@ test('a refused interview in progress does not stop the others; a lost connectio
   expect(phone.takeSent().join()).not.toContain('outstanding');
 });
 
+const steps = { syncInterviewer, refreshReferenceData, sendQueuedWork };
+
+test('the whole round asks for everything once, and for the rights anew when it has sent something', async () => {
+  const { refreshNativeNotifications, runNativeSync } = createNativeSync(steps);
+  const asked = () => {
+    const sent = phone.takeSent();
+    return ['/me/access', '/form-options', '/prefill-policy', '/consent-config'].map(
+      (path) => sent.filter((request) => request.replace(/[?].*/, '').endsWith(path)).length,
+    );
+  };
+  await createInterviewerDb(phone.userId, '246810');
+  const db = await openInterviewerDb(phone.userId);
+  expect(await refreshNativeNotifications(phone.userId, db)).toBe(true);
+  expect(asked()).toEqual([1, 1, 1, 1]);
+  await runNativeSync(phone.userId, db);
+  expect(asked()).toEqual([1, 1, 1, 1]);
+  await queueDeath(db);
+  await runNativeSync(phone.userId, db);
+  expect(asked()).toEqual([2, 1, 1, 1]);
+  await deleteInterviewerDb(phone.userId);
+});
+
 describe('what the user asks to send', () => {
-  const steps = { syncInterviewer, refreshReferenceData, sendQueuedWork };
   const sendNow = ({ runNativeSync } = createNativeSync(steps)) => runNativeSync(phone.userId, phone.db);
 
   test('goes out also when the sync that is running had sent everything before', async () => {

@@ -1,6 +1,7 @@
 /** The full synchronisation of one account: everything is sent, then everything that changed elsewhere is fetched. */
 import { authedRequest } from '../accounts/authedRequest';
 import { sendQueuedProfileDeletions } from '../accounts/profileDeletion';
+import type { AccessSummary } from '../model/access';
 import type { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
@@ -135,7 +136,10 @@ export async function sendQueuedWork(
   };
 }
 
-/** Fails at the first step that fails; what was done before stays done. */
+/**
+ * Fails at the first step that fails; what was done before stays done. `access`: what the server said right before that the
+ * account may do.
+ */
 export async function syncInterviewer(
   accountId: string,
   db: StoreHandle,
@@ -143,16 +147,24 @@ export async function syncInterviewer(
   onDraftConflict?: (draftId: string) => void,
   onServerKept?: UploadOptions['onServerKept'],
   onCanCodeNow?: UploadOptions['onCanCodeNow'],
+  access?: AccessSummary,
 ): Promise<InterviewerSyncResult> {
   const upload = await uploadQueuedWork(accountId, db, { onSuperseded, onServerKept, onCanCodeNow });
   await sendQueuedProfileDeletions().catch(() => {});
-  const pack = await refreshReferenceData(accountId, db, { force: true });
+  // Sending may have taken long, and a refusal may have changed what holds.
+  const isAccessNew = upload.sent + upload.failed === 0;
+  const pack = await refreshReferenceData(accountId, db, {
+    force: true,
+    join: true,
+    access: isAccessNew ? access : undefined,
+  });
   const projects = pack.projects.map(({ project }) => project.project_id);
   const drafts = await syncDrafts(accountId, db, projects, onDraftConflict);
   const revisions = await syncQueuedRevisions(accountId, db, new Set(projects));
   const definitionRefresh = await refreshAuthorizedProjectDefinitions(accountId, db, pack);
   const remaining = await reportOutstanding(accountId, db);
-  await refreshCases(accountId, db, pack);
+  const hasSent = upload.sent + upload.failed + drafts.sent + revisions.sent > 0;
+  await refreshCases(accountId, db, pack, { join: !hasSent });
   return {
     sent: upload.sent + drafts.sent + revisions.sent,
     failed: upload.failed + drafts.failed + revisions.failed,
