@@ -172,25 +172,27 @@ export interface SheetProps {
 
 /** A sheet of actions, or of choices with the current one marked. */
 export function Sheet({ visible, title, items, onClose }: SheetProps) {
+  const rows = items.map((item) => {
+    const press = () => {
+      onClose();
+      item.onPress();
+    };
+    return item.selected === undefined ? (
+      <SheetRow key={item.key} label={item.label} disabled={item.disabled} onPress={press} />
+    ) : (
+      <ChoiceItem key={item.key} label={item.label} disabled={item.disabled} selected={item.selected} onPress={press} />
+    );
+  });
+  const choices = items.some(({ selected }) => selected !== undefined);
   return (
     <BottomSheet visible={visible} title={title} onClose={onClose}>
-      {items.map((item) => {
-        const press = () => {
-          onClose();
-          item.onPress();
-        };
-        return item.selected === undefined ? (
-          <SheetRow key={item.key} label={item.label} disabled={item.disabled} onPress={press} />
-        ) : (
-          <ChoiceItem
-            key={item.key}
-            label={item.label}
-            disabled={item.disabled}
-            selected={item.selected}
-            onPress={press}
-          />
-        );
-      })}
+      {choices ? (
+        <View accessibilityRole="menu" accessibilityLabel={title}>
+          {rows}
+        </View>
+      ) : (
+        rows
+      )}
     </BottomSheet>
   );
 }

@@ -5,6 +5,7 @@ import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { refreshAccessSummary } from '../accounts/accessRefresh';
 import { useAppState } from '../app-state/appState';
 import { goHome, RedirectHome } from '../app-state/goHome';
+import { Covered } from '../kit/Covered';
 import { errorText } from '../kit/errorText';
 import { Button } from '../kit/phoneControls';
 import { useTheme } from '../kit/theme';
@@ -90,7 +91,7 @@ export function NativeCollectionGate({ children, routeName, params: own = {} }: 
     case 'screen':
       return (
         <View style={sheet.fill}>
-          {children}
+          <Covered covered={decision.clockBlock}>{children}</Covered>
           {decision.clockBlock && <ClockBlock />}
         </View>
       );

@@ -7,6 +7,7 @@ import { acceptDeviceTerms, refreshAccessSummary } from '../accounts/accessRefre
 import { signOut } from '../accounts/signOut';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
+import { Covered } from '../kit/Covered';
 import { errorText } from '../kit/errorText';
 import { Button } from '../kit/phoneControls';
 import { Screen, useUiStyles } from '../kit/ui';
@@ -128,14 +129,7 @@ export default function NativeTermsGate({ children }: { children?: ReactNode }) 
 
   return (
     <View style={styles.fill}>
-      <View
-        style={styles.fill}
-        pointerEvents={pageShown ? 'none' : 'auto'}
-        aria-hidden={pageShown}
-        importantForAccessibility={pageShown ? 'no-hide-descendants' : 'auto'}
-      >
-        {children}
-      </View>
+      <Covered covered={pageShown}>{children}</Covered>
       {pageShown && (
         <View style={StyleSheet.absoluteFill} accessibilityViewIsModal>
           <Screen title={t(terms ? 'termsTitle' : 'serverError')}>

@@ -7,7 +7,7 @@ import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';
 import { Dialog } from './dialog';
 import { useElements } from './elements';
-import { StepCircle, stepName, VerticalStepper } from './sectionSteps';
+import { currentStep, StepCircle, stepName, VerticalStepper } from './sectionSteps';
 import type { SectionItem } from './sections';
 import { navigationStyles as styles } from './styles';
 import type { SafeInsets } from './types';
@@ -65,8 +65,7 @@ function Dot({ item, current, onSelect }: { item: SectionItem; current: boolean;
     <Pressable
       role="button"
       aria-label={stepName(item)}
-      aria-selected={current}
-      {...(current && ({ 'aria-current': 'step' } as object))}
+      {...currentStep(current)}
       testID="section-header-dot"
       onPress={() => onSelect(item.name)}
       style={styles.dotButton}

@@ -62,6 +62,12 @@ function useShownNames(items: readonly SectionItem[]): ReadonlySet<string> {
   return shown;
 }
 
+/** The phone reads out a selected button, a browser the current step. */
+export const currentStep = (active: boolean): object => ({
+  accessibilityState: { selected: active },
+  ...(active && { 'aria-current': 'step' }),
+});
+
 const SCROLL_MARGIN = 8;
 
 /** In a browser, keeps the active step in sight of the box that scrolls. */
@@ -107,8 +113,7 @@ export function VerticalStepper({ items, onSelect, roomy = false, scrollBox }: V
           })}
           role="button"
           aria-label={stepName(item)}
-          aria-selected={active}
-          aria-invalid={status === 'issues' || undefined}
+          {...currentStep(active)}
           testID="section-slider-item"
           onPress={() => onSelect(name)}
           style={[styles.step, roomy && styles.stepRoomy, indent]}
