@@ -26,6 +26,7 @@ import type { ChartColour } from './palettes';
 import { Strokes } from './Strokes';
 import { Touchable, type TouchableProps } from './Touchable';
 import { BUTTON_MIN_WIDTH, type ButtonVariant, buttonTone, fontSize, type UiTokens, uiRadius, useTheme } from './theme';
+import { useFocused } from './useFocused';
 
 export { uiRadius };
 
@@ -290,21 +291,14 @@ export interface InputProps extends TextInputProps {
 
 function FieldInput({ invalid = false, onFocus, onBlur, style, ...rest }: InputProps) {
   const { t, phone } = useUi();
-  const [focused, setFocused] = useState(false);
+  const [focused, focus] = useFocused({ onFocus, onBlur });
   const look = useFieldLook(focused, invalid);
   return (
     <TextInput
       placeholderTextColor={t.mutedForeground}
       {...(invalid && { 'aria-invalid': true })}
       {...rest}
-      onFocus={(event) => {
-        setFocused(true);
-        onFocus?.(event);
-      }}
-      onBlur={(event) => {
-        setFocused(false);
-        onBlur?.(event);
-      }}
+      {...focus}
       style={[look, { fontSize: phone ? fontSize.input : fontSize.body, color: t.foreground }, style]}
     />
   );

@@ -28,6 +28,7 @@ import {
   useTheme,
 } from './theme';
 import { CompactLinkContext, OnCardContext, useControlHeight, useUiStyles } from './ui';
+import { useFocused } from './useFocused';
 
 const KINDS = { primary: 'default', secondary: 'secondary', danger: 'destructive' } as const;
 
@@ -157,20 +158,13 @@ export interface TextFieldProps extends TextInputProps {
 export function TextField({ onCard = false, invalid = false, style, onFocus, onBlur, ...rest }: TextFieldProps) {
   const { ui } = useTheme();
   const styles = useUiStyles();
-  const [focused, setFocused] = useState(false);
+  const [focused, focus] = useFocused({ onFocus, onBlur });
   return (
     <TextInput
       placeholderTextColor={ui.mutedForeground}
       {...(invalid && { 'aria-invalid': true })}
       {...rest}
-      onFocus={(event) => {
-        setFocused(true);
-        onFocus?.(event);
-      }}
-      onBlur={(event) => {
-        setFocused(false);
-        onBlur?.(event);
-      }}
+      {...focus}
       style={[
         styles.input,
         onCard && styles.inputOnCard,

@@ -5,7 +5,7 @@ import type { AccountRecord } from '../model/account';
 import { offlineEnginePlatform } from '../server/platformFamily';
 import { TRAINING_INTERVIEW_HOME, TRAINING_REPORTING_ROUTE, TRAINING_ROUTES, trainingAreas } from '../server/training';
 import { canUseOnlineCoding, isOrvoVariant } from '../server/variant';
-import { type Permissions, roleScreens, statisticsAllowed } from './roles';
+import { type Permissions, ROLE_SCREENS, roleScreens, statisticsAllowed } from './roles';
 
 export type RouteParams = Readonly<Record<string, string | readonly string[] | undefined>>;
 type Params = Readonly<Record<string, string>>;
@@ -185,19 +185,7 @@ export function navEntries(user: NavigationUser): { primary: NavEntry[]; more: N
 
 const isAtOrBelow = (route: string, page: string) => route === page || route.startsWith(`${page}/`);
 
-const PAGES_WITH_ENTRY = [
-  '/coding',
-  '/reviewing',
-  '/collection',
-  '/death-registration',
-  '/mentoring',
-  '/statistics',
-  '/data',
-  '/organization',
-  '/users',
-  '/settings',
-  '/withdrawn-cases',
-];
+const PAGES_WITH_ENTRY = [...ROLE_SCREENS, '/organization', '/users', '/settings', '/withdrawn-cases'];
 
 function workspaceTab(params: RouteParams): string | undefined {
   const training = routeParam(params, 'training')?.trim() === '1';
