@@ -46,9 +46,10 @@ export async function storeImage(
   const mimeType = selection.mimeType === 'image/png' ? 'image/png' : 'image/jpeg';
   const inspected: ImageInspection | undefined =
     width && height && width > 0 && height > 0 ? { mimeType, width, height } : undefined;
+  let bytes: Uint8Array | undefined;
   const persist = async (file: string, fileName: string) => {
     const id = fileName.replace(/\.jpg$/i, '');
-    const bytes = await readBytes(file);
+    bytes ??= await readBytes(file);
     const kind = { kind: 'image', mimeType: 'image/jpeg', ext: 'jpg' } as const;
     await saveAttachment(db, { id, draftId, projectId, question, ...kind, bytes });
     return { uri: REFERENCE_PREFIX + id };
@@ -94,22 +95,25 @@ export async function storePdf(
     const id = randomUUID();
     const name = `${id}.pdf`;
     const mimeType = 'application/pdf';
-    try {
-      await saveAttachment(db, { id, draftId, projectId, question, kind: 'document', mimeType, ext: 'pdf', bytes });
-    } catch (error) {
-      throw new AttachmentProcessingError('attachment-storage-failed', error);
-    }
-    return {
-      id,
-      uri: REFERENCE_PREFIX + id,
-      name,
-      originalName: pickedName || name,
-      mimeType,
-      size: bytes.length,
-      originalRetained: true,
-      processed: false,
-      serverSideValidationRequired: true,
+    const store = async (): Promise<RetainedPdfValue> => {
+      try {
+        await saveAttachment(db, { id, draftId, projectId, question, kind: 'document', mimeType, ext: 'pdf', bytes });
+      } catch (error) {
+        throw new AttachmentProcessingError('attachment-storage-failed', error, store);
+      }
+      return {
+        id,
+        uri: REFERENCE_PREFIX + id,
+        name,
+        originalName: pickedName || name,
+        mimeType,
+        size: bytes.length,
+        originalRetained: true,
+        processed: false,
+        serverSideValidationRequired: true,
+      };
     };
+    return await store();
   } finally {
     await removeFile(uri);
   }

@@ -49,16 +49,28 @@ async function stopRecorder(recorder: AudioRecorder): Promise<string | null> {
   }
 }
 
+interface Recorded {
+  bytes: Uint8Array;
+  durationMs: number;
+}
+
+/** Into memory: the file's own space may be what the store lacks. */
+async function readRecording(file: string): Promise<Uint8Array> {
+  try {
+    const size = await fileSize(file);
+    if (size <= 0) throw new Error('audio_empty');
+    if (size > AUDIO_MAX_BYTES) throw new Error('audio_too_large');
+    return await readBytes(file);
+  } finally {
+    await removeFile(file);
+  }
+}
+
 async function storeRecording(
   { db, draftId, projectId }: DraftAttachmentContext,
   question: AskingQuestion,
-  file: string,
-  durationMs: number,
+  { bytes, durationMs }: Recorded,
 ): Promise<AudioRecordingValue> {
-  const size = await fileSize(file);
-  if (size <= 0) throw new Error('audio_empty');
-  if (size > AUDIO_MAX_BYTES) throw new Error('audio_too_large');
-  const bytes = await readBytes(file);
   const id = randomUUID();
   const name = `${id}.m4a`;
   const mimeType = 'audio/mp4';
@@ -89,6 +101,7 @@ export interface PausableRecording extends RecordingSession {
   pause(): Promise<void>;
   resume(): Promise<void>;
   getState(): RecordingState;
+  isHeld(): boolean;
 }
 
 export async function startAudioRecording(
@@ -103,8 +116,11 @@ export async function startAudioRecording(
   /** When the running segment began; none while paused. */
   let since: number | undefined = elapsed();
   let limit: ReturnType<typeof setTimeout> | undefined;
-  /** Shared by the limit and by everyone who stops the recording. */
+  /** Shared by the limit and by everyone who stops the recording; anew after the store could not take it. */
   let finishing: Promise<AudioRecordingValue> | undefined;
+  /** What was recorded, until the store has it. */
+  let held: Recorded | undefined;
+  let ended = false;
   let cancelled = false;
 
   const elapsedMs = () => Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : elapsed() - since));
@@ -118,22 +134,31 @@ export async function startAudioRecording(
     endInterruptions();
   };
 
+  async function end(): Promise<Recorded> {
+    ended = true;
+    stopWatching();
+    const durationMs = elapsedMs();
+    const file = await stopRecorder(recorder);
+    if (!file) throw new Error('audio_missing');
+    return { bytes: await readRecording(file), durationMs };
+  }
+
+  async function keep(): Promise<AudioRecordingValue> {
+    held ??= await end();
+    const value = await storeRecording(context, question, held);
+    held = undefined;
+    return value;
+  }
+
   function finish(): Promise<AudioRecordingValue> {
-    finishing ??= (async () => {
-      stopWatching();
-      const durationMs = elapsedMs();
-      const file = await stopRecorder(recorder);
-      if (!file) throw new Error('audio_missing');
-      try {
-        return await storeRecording(context, question, file, durationMs);
-      } finally {
-        await removeFile(file);
-      }
-    })();
+    finishing ??= keep().catch((error) => {
+      if (held) finishing = undefined;
+      throw error;
+    });
     return finishing;
   }
 
-  const over = () => cancelled || finishing !== undefined;
+  const over = () => cancelled || ended;
 
   async function pause(): Promise<void> {
     if (over() || since === undefined) return;
@@ -155,6 +180,7 @@ export async function startAudioRecording(
       since = elapsed();
       startLimit();
     },
+    isHeld: () => held !== undefined,
     getState: () => ({ elapsedMs: elapsedMs(), paused: since === undefined, limitMs: AUDIO_MAX_MS }),
     async cancel() {
       if (cancelled) return;
@@ -163,9 +189,10 @@ export async function startAudioRecording(
       if (finishing !== undefined) {
         const stored = await finishing.catch(() => undefined);
         if (stored) await removeStored(context, stored);
-      } else {
+      } else if (!ended) {
         await removeFile(await stopRecorder(recorder));
       }
+      held = undefined;
     },
   };
 }

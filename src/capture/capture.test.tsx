@@ -72,6 +72,24 @@ test('a photograph is stored encrypted, can be shown, and leaves no file behind'
   expect(await resolveStored(context, stored)).toBeUndefined();
 });
 
+test('a photograph or document that finds no room can be stored later', async () => {
+  const { db } = context;
+  const runAsync = vi.fn(db.runAsync);
+  context = { ...context, db: { ...db, runAsync } };
+  const { image: policy } = WHO_VA_ATTACHMENT_POLICY;
+  const picture = { uri: await pickedFile(photo()), name: 'a.jpg', mimeType: 'image/jpeg', width: 30, height: 20 };
+  const document = { uri: await pickedFile(new TextEncoder().encode('%PDF-1.7')), name: 'a.pdf' };
+  for (const storing of [
+    () => storeImage(context, question, picture, policy),
+    () => storePdf(context, question, document),
+  ]) {
+    runAsync.mockRejectedValueOnce(new Error('database or disk is full'));
+    const failure = await storing().catch((error) => error);
+    const stored = await failure.storeAgain();
+    expect(await getAttachmentBytes(db, stored.id)).toHaveLength(stored.size);
+  }
+});
+
 test('only a real PDF of a sensible size is kept, byte for byte', async () => {
   const pdf = (bytes: number, start = '%PDF-') => {
     const content = new Uint8Array(bytes);
@@ -136,6 +154,19 @@ describe('a recording', () => {
     expect(await session.stop()).toMatchObject({ durationMs: AUDIO_MAX_MS });
     await session.cancel();
     expect(await rows()).toEqual([]);
+  });
+
+  test('that finds no room in the store can be stored later, and leaves no file meanwhile', async () => {
+    const { db } = context;
+    const runAsync = vi.fn(db.runAsync).mockRejectedValueOnce(new Error('database or disk is full'));
+    context = { ...context, db: { ...db, runAsync } };
+    const session = await startAudioRecording(context, question);
+    vi.advanceTimersByTime(MINUTE);
+    await expect(session.stop()).rejects.toThrow('disk is full');
+    expect([session.isHeld(), await listFolder(`${cacheFolder()}Audio/`)]).toEqual([true, []]);
+    vi.advanceTimersByTime(MINUTE);
+    expect(await session.stop()).toMatchObject({ durationMs: MINUTE, size: 3 });
+    expect([session.isHeld(), await rows()]).toMatchObject([false, [{ kind: 'audio', size_bytes: 3 }]]);
   });
 
   test('that is cancelled or came to nothing stores nothing', async () => {

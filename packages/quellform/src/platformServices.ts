@@ -43,6 +43,8 @@ export interface RecordingState {
 export interface RecordingSession {
   /** Answers the same value again when the session has already finished by itself. */
   stop(): Promise<AttachmentValue | Nothing>;
+  /** After a failed `stop`: whether the recording is still there, so that another `stop` may store it. */
+  isHeld?: (() => boolean) | undefined;
   cancel(): Promise<void>;
   pause?: (() => Promise<void>) | undefined;
   resume?: (() => Promise<void>) | undefined;

@@ -1,12 +1,13 @@
 /** What the image and the file control share: taking an attachment in, asking before one goes, and the messages. */
-import { type ReactNode, useState } from 'react';
-import type { AttachmentValue } from '../engine/attachments';
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import { AttachmentProcessingError, type AttachmentValue } from '../engine/attachments';
 import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
 import { attachmentDetails, attachmentRecord, inBackground, isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { attachmentErrorMessage, type Taken } from './attachmentCapture';
 import { useHost, useServices } from './host';
-import { ConfirmPrompt, questionId } from './parts';
+import { ActionButton, ConfirmPrompt, questionId } from './parts';
+import { attachmentsUnderWay, recordingFinishers } from './pendingAnswers';
 import { PhotoPreview } from './photoPreview';
 import type { QuestionControlProps } from './types';
 
@@ -18,31 +19,58 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
   const [blurry, setBlurry] = useState<Source>();
   const [asksRemoval, setAsksRemoval] = useState(false);
   const [error, setError] = useState<string>();
+  /** What was taken but could not be stored. */
+  const [held, setHeld] = useState<{ source: Source; store: () => Promise<AttachmentValue> }>();
   const record = attachmentRecord(value);
   const { removeAttachment } = services;
 
-  /** Answers what is taken, also when the control has left the screen by then. */
-  const take = async (source: Source, acquire: () => Promise<Taken<AttachmentValue>>) => {
+  const takeIn = async (source: Source, acquire: () => Promise<Taken<AttachmentValue>>): Promise<boolean> => {
     setBusy(source);
     setBlurry(undefined);
     setError(undefined);
+    setHeld(undefined);
     try {
       const taken = await acquire();
-      if (!taken.attachment) return;
+      if (!taken.attachment) return true;
       if (record) await removeAttachment?.(record);
       setAsksRemoval(false);
       onAnswer(taken.attachment);
       if (taken.blurry) setBlurry(source);
+      return true;
     } catch (failure) {
-      setError(attachmentErrorMessage(failure, messages));
+      if (!(failure instanceof AttachmentProcessingError && failure.storeAgain)) {
+        setError(attachmentErrorMessage(failure, messages));
+        return false;
+      }
+      setError(messages.attachmentNotStored);
+      setHeld({ source, store: failure.storeAgain });
+      throw failure.cause ?? failure;
     } finally {
       setBusy(undefined);
     }
   };
+  /** Answers what is taken, also when the control has left the screen by then. */
+  const take = (source: Source, acquire: () => Promise<Taken<AttachmentValue>>): Promise<boolean> => {
+    const taking = takeIn(source, acquire).finally(() => attachmentsUnderWay.delete(taking));
+    attachmentsUnderWay.add(taking);
+    // For whoever waits for it; the control has said it.
+    taking.catch(() => {});
+    return taking;
+  };
+  const storeAgain = () =>
+    held ? take(held.source, async () => ({ attachment: await held.store(), blurry: false })) : Promise.resolve(true);
+  const finish = useEffectEvent(storeAgain);
+  useEffect(() => {
+    if (!held) return;
+    const finishNow = () => finish();
+    recordingFinishers.add(finishNow);
+    return () => void recordingFinishers.delete(finishNow);
+  }, [held]);
   const remove = () => {
     setAsksRemoval(false);
     setBlurry(undefined);
     setError(undefined);
+    setHeld(undefined);
     if (record && removeAttachment) inBackground(() => removeAttachment(record));
     onAnswer();
   };
@@ -54,6 +82,7 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
     asksRemoval,
     error,
     take,
+    storeAgain: held && (() => void storeAgain()),
     remove,
     askRemoval: () => setAsksRemoval(true),
     keep: () => setAsksRemoval(false),
@@ -64,6 +93,10 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
 
 type Entry = ReturnType<typeof useAttachmentEntry<string>>;
 
+interface EntryErrorProps extends Pick<QuestionControlProps, 'question' | 'messages'> {
+  entry: Pick<Entry, 'error' | 'storeAgain'>;
+}
+
 export function ErrorText({ children }: { children: ReactNode }) {
   const { Text } = useHost();
   if (!children) return null;
@@ -71,6 +104,23 @@ export function ErrorText({ children }: { children: ReactNode }) {
     <Text role="alert" aria-live="polite" style={styles.attachmentError}>
       {children}
     </Text>
+  );
+}
+
+/** Why nothing was taken in; where it is still there, with another try. */
+export function EntryError({ question, messages = ENGLISH_UI_MESSAGES, entry }: EntryErrorProps) {
+  return (
+    <>
+      <ErrorText>{entry.error}</ErrorText>
+      {entry.storeAgain && (
+        <ActionButton
+          label={messages.saveAttachmentAgain}
+          primary
+          testID={questionId(question.name, '-store')}
+          onPress={entry.storeAgain}
+        />
+      )}
+    </>
   );
 }
 

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { AttachmentProcessingError } from '../engine/attachments';
 import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import type { AttachmentSelection, PlatformServices, ProcessedImageValue, RetainedPdfValue } from '../platformServices';
@@ -6,6 +6,7 @@ import { drawControl, part, press } from '../testing/controls';
 import { question } from '../testing/questionnaire';
 import { attachmentDetails, attachmentRecord } from './attachmentAnswer';
 import { attachmentErrorMessage } from './attachmentCapture';
+import { finishRecordings } from './pendingAnswers';
 
 const photo = (id: string): ProcessedImageValue => ({
   id,
@@ -75,6 +76,23 @@ test('the old picture stays when the new one cannot be stored, or the old one ca
     expect(alerts()).toEqual([ENGLISH_UI_MESSAGES[message]]);
   }
   expect(answers).toEqual([]);
+});
+
+test('a picture that finds no room stays until it is stored, and whoever takes the form away waits for it', async () => {
+  const full = new Error('database or disk is full');
+  const storeAgain = vi.fn(async () => photo('new'));
+  const notStored = new AttachmentProcessingError('attachment-storage-failed', full, storeAgain);
+  storeAgain.mockRejectedValueOnce(notStored);
+  const { promise, reject } = Promise.withResolvers<ProcessedImageValue>();
+  const { answers } = drawControl(page, { platform: services([], { processImage: () => promise }) });
+  await press('Camera');
+  const leaving = expect(finishRecordings()).rejects.toBe(full);
+  await act(async () => reject(notStored));
+  await leaving;
+  expect(alerts()).toEqual([ENGLISH_UI_MESSAGES.attachmentNotStored]);
+  await act(() => expect(finishRecordings()).rejects.toBe(full));
+  await press('Save again');
+  expect([answers, alerts(), await finishRecordings()]).toEqual([[photo('new')], [], true]);
 });
 
 test('a scanner that fails leaves the page to the camera, a cancelled one does not', async () => {

@@ -132,6 +132,22 @@ test('a recording that cannot be stored leaves the old answer', async () => {
   expect([answers, alerts(), cancel.mock.calls.length]).toEqual([[], [ENGLISH_UI_MESSAGES.audioRecordingFailed], 1]);
 });
 
+test('a recording that finds no room stays until it is stored', async () => {
+  const full = new Error('database or disk is full');
+  const stop = vi
+    .fn(async () => recording('new'))
+    .mockRejectedValueOnce(full)
+    .mockRejectedValueOnce(full);
+  const { cancel, platform } = recorder({ stop, isHeld: () => true });
+  const { answers } = drawControl(story, { platform });
+  await press('Record audio');
+  await press('Stop and save recording');
+  expect([alerts(), mainButton()]).toEqual([[ENGLISH_UI_MESSAGES.attachmentNotStored], 'Save again']);
+  await act(() => expect(finishRecordings()).rejects.toBe(full));
+  await press('Save again');
+  expect([answers, mainButton(), cancel.mock.calls.length]).toEqual([[recording('new')], 'Replace audio', 0]);
+});
+
 test('leaving the question discards what is being recorded, and what is stored too late', async () => {
   const first = recorder();
   const drawn = drawControl(story, { platform: first.platform });

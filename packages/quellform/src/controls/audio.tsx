@@ -17,6 +17,7 @@ const mainLabel = (phase: RecordingPhase, answered: boolean, messages: UiMessage
     starting: messages.startingMicrophone,
     recording: messages.stopAndSaveRecording,
     stopping: messages.savingRecording,
+    held: messages.saveAttachmentAgain,
   })[phase];
 
 const playerRow = { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 8 } as const;
@@ -43,7 +44,7 @@ export function AudioControl(props: QuestionControlProps) {
   const id = (suffix = '') => questionId(question.name, suffix);
 
   const press = () => {
-    if (phase === 'recording') recording.stop();
+    if (phase === 'recording' || phase === 'held') recording.stop();
     else if (answered) setAsks('replace');
     else void recording.start();
   };
@@ -86,7 +87,7 @@ export function AudioControl(props: QuestionControlProps) {
           onPress={press}
         />
       </View>
-      {(phase === 'starting' || phase === 'recording') && services.startAudioRecording && (
+      {(phase === 'starting' || phase === 'recording' || phase === 'held') && services.startAudioRecording && (
         <Pressable
           role="button"
           aria-disabled={readOnly}

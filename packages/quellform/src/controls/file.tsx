@@ -3,7 +3,7 @@ import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
 import { attachmentDetails, inBackground } from './attachmentAnswer';
 import { acquireFile, acquireProcessedImage, scanOrCamera } from './attachmentCapture';
-import { AttachmentPrompts, AttachmentView, ErrorText, Hint, useAttachmentEntry } from './attachmentEntry';
+import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
 import { useHost } from './host';
 import { ActionButton, IconButton, questionId } from './parts';
 import { hasAppearance } from './questionReading';
@@ -113,7 +113,7 @@ export function FilePicker(props: QuestionControlProps) {
           />
         )}
       </View>
-      <ErrorText>{entry.error}</ErrorText>
+      <EntryError {...{ question, messages, entry }} />
       {hasFile && (
         <AttachmentPrompts
           {...{ question, messages, entry }}

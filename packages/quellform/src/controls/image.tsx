@@ -5,7 +5,7 @@ import { controlStyles as styles } from '../form/styles';
 import type { DrawingMode } from '../platformServices';
 import { attachmentDetails } from './attachmentAnswer';
 import { acquireProcessedImage, type ImageSource, imagePickerFor } from './attachmentCapture';
-import { AttachmentPrompts, AttachmentView, ErrorText, Hint, useAttachmentEntry } from './attachmentEntry';
+import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
 import { useHost } from './host';
 import { ActionButton, IconButton, questionId } from './parts';
 import { hasAppearance } from './questionReading';
@@ -53,7 +53,7 @@ export function ImagePicker(props: QuestionControlProps) {
   return (
     <>
       <AttachmentView {...{ question, value, messages, services }} picture />
-      <ErrorText>{entry.error}</ErrorText>
+      <EntryError {...{ question, messages, entry }} />
       {unavailable && !services.captureDrawing && <Hint id={id('-unavailable')}>{messages.imageUnavailable}</Hint>}
       <View style={styles.actionRow}>
         {drawMode && (

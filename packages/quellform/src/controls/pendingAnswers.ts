@@ -16,11 +16,16 @@ export const recordingFinishers = new Set<() => Promise<boolean>>();
 
 export const isRecording = (): boolean => recordingFinishers.size > 0;
 
+/** Pictures and files between the camera and their answers; each tells whether it was kept. */
+export const attachmentsUnderWay = new Set<Promise<boolean>>();
+
 /**
- * Stops and stores what is being recorded, and waits until it is the answer. False when a recording could not be kept;
- * its control then says so.
+ * Stops and stores what is being recorded, waits for pictures that are being taken in, and ends when all of it is
+ * answered. False when something could not be kept; fails when it is still there and may be stored later. Its control
+ * says so in both cases.
  */
 export const finishRecordings = async (): Promise<boolean> => {
-  const kept = await Promise.all([...recordingFinishers].map((finish) => finish()));
-  return kept.every(Boolean);
+  const ends = await Promise.allSettled([...attachmentsUnderWay, ...[...recordingFinishers].map((finish) => finish())]);
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
+  return ends.every((end) => end.status === 'fulfilled' && end.value);
 };

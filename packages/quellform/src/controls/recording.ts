@@ -6,7 +6,8 @@ import { attachmentRecord, inBackground } from './attachmentAnswer';
 import { recordingFinishers } from './pendingAnswers';
 import type { QuestionControlProps } from './types';
 
-export type RecordingPhase = 'idle' | 'starting' | 'recording' | 'stopping';
+/** "held": it was recorded, but could not be stored yet. */
+export type RecordingPhase = 'idle' | 'starting' | 'recording' | 'stopping' | 'held';
 
 export interface RecordingProgress {
   elapsedSeconds: number;
@@ -58,6 +59,11 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
       return isCurrent();
     } catch (failure) {
       if (!isCurrent()) return false;
+      if (session.current?.isHeld?.()) {
+        setPhase('held');
+        setError(messages.attachmentNotStored);
+        throw failure;
+      }
       const held = letGo();
       if (held) inBackground(() => held.cancel());
       rest();
@@ -104,6 +110,8 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
     stopping.current ??= run('stopping', async (isCurrent) => answer(await held.stop(), isCurrent)).finally(() => {
       stopping.current = undefined;
     });
+    // For whoever waits for it; the control has said it.
+    stopping.current.catch(() => {});
   };
 
   const cancel = () => {
@@ -147,7 +155,7 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
     stop();
     return (await stopping.current) ?? true;
   });
-  const running = phase === 'recording' || phase === 'stopping';
+  const running = phase === 'recording' || phase === 'stopping' || phase === 'held';
   useEffect(() => {
     if (!running) return;
     const finishNow = () => finish();

@@ -70,11 +70,14 @@ export class AttachmentProcessingError extends Error {
   readonly code: AttachmentErrorCode;
   /** English; the form shows the message of the same name in its own language. */
   readonly userMessage: string;
+  /** Tries to store the attachment again, which is kept in memory for it; absent where nothing is left to store. */
+  readonly storeAgain: (() => Promise<AttachmentValue>) | undefined;
 
-  constructor(code: AttachmentErrorCode, cause?: unknown) {
+  constructor(code: AttachmentErrorCode, cause?: unknown, storeAgain?: () => Promise<AttachmentValue>) {
     super(ERROR_TEXTS[code], cause === undefined ? undefined : { cause });
     this.code = code;
     this.userMessage = ERROR_TEXTS[code];
+    this.storeAgain = storeAgain;
   }
 }
 

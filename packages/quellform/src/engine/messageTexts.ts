@@ -260,6 +260,12 @@ const texts = {
     'तैयार की गई फ़ाइल इस डिवाइस पर सेव नहीं हो सकी।',
     "La pièce jointe traitée n'a pas pu être enregistrée sur cet appareil.",
   ],
+  attachmentNotStored: [
+    'This could not be saved, but it is still here. Free some space on the phone (delete photos, videos or apps), then save it again.',
+    'यह सेव नहीं हो सका, पर अभी यहीं है। फ़ोन में जगह खाली करें (फ़ोटो, वीडियो या ऐप हटाएँ), फिर दोबारा सेव करें।',
+    "Ceci n'a pas pu être sauvegardé, mais est encore là. Libérez de la place sur le téléphone (photos, vidéos ou applications), puis sauvegardez à nouveau.",
+  ],
+  saveAttachmentAgain: ['Save again', 'दोबारा सेव करें', 'Sauvegarder à nouveau'],
   pdfInputTooLarge: ['Choose a PDF smaller than 5 MB.', '5 MB से छोटी PDF चुनें।', 'Choisissez un PDF de moins de 5 Mo.'],
   pdfTypeNotAllowed: [
     'Choose a valid PDF. Renamed and unsupported files are not accepted.',

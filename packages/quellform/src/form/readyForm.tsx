@@ -148,7 +148,7 @@ export function ReadyForm(given: ReadyFormProps) {
     if (leaving.current) return;
     if (isRecording()) {
       leaving.current = true;
-      const kept = await finishRecordings();
+      const kept = await finishRecordings().catch(() => false);
       leaving.current = false;
       if (!kept) return;
     }

@@ -19,6 +19,7 @@ export interface NativeImageAdapter {
   inspect?: ((uri: string) => Promise<ImageInspection>) | undefined;
   /** Answers a new temporary file. */
   encodeJpeg(uri: string, target: JpegTarget): Promise<string>;
+  /** Called again when the user tries once more after a failure; the file is gone by then. */
   persist(file: string, name: string): Promise<{ uri: string }>;
   remove(uri: string): void | Promise<void>;
 }
@@ -55,13 +56,17 @@ export async function processNativeImageAttachment(
     const { bytes: _, ...image } = adapter.inspect
       ? await processInspectedImageAttachment(name, await adapter.inspect(uri), encoder, { policy, createId })
       : await processImageAttachment({ name, bytes: await adapter.read(uri) }, encoder, { policy, createId });
-    if (temporary === undefined) throw new AttachmentProcessingError('image-output-invalid');
-    try {
-      const stored = await adapter.persist(temporary, image.name);
-      return { ...image, uri: stored.uri, processed: true };
-    } catch (failure) {
-      throw new AttachmentProcessingError('attachment-storage-failed', failure);
-    }
+    const file = temporary;
+    if (file === undefined) throw new AttachmentProcessingError('image-output-invalid');
+    const store = async (): Promise<ProcessedImageValue> => {
+      try {
+        const stored = await adapter.persist(file, image.name);
+        return { ...image, uri: stored.uri, processed: true };
+      } catch (failure) {
+        throw new AttachmentProcessingError('attachment-storage-failed', failure, store);
+      }
+    };
+    return await store();
   } finally {
     await discard();
   }
