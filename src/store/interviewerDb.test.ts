@@ -192,3 +192,41 @@ test('an early store is brought to the current shape, and a second time changes 
   expect(await schema()).toEqual(first);
   await db.closeAsync();
 });
+
+test('an upgrade that is cut off at any statement is completed by the next one', async () => {
+  const upgrade = async (killedAt: number) => {
+    const name = 'cut-off.db';
+    await deleteDatabase(name);
+    const open = async () => {
+      const db = await openDatabase(name);
+      await db.execAsync('PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY');
+      return db;
+    };
+    const db = await open();
+    await db.execAsync(`
+      CREATE TABLE drafts (id TEXT PRIMARY KEY NOT NULL, site_id TEXT NOT NULL, org_unit_id TEXT,
+        completed INTEGER NOT NULL DEFAULT 0, updated_at TEXT NOT NULL, envelope TEXT NOT NULL);
+      INSERT INTO drafts VALUES ('done', 's', NULL, 1, 't', '{}')`);
+    let left = killedAt;
+    const execAsync = async (script: string) => {
+      for (const statement of script.split(';').filter((text) => text.trim())) {
+        if (left-- === 0) throw new Error('killed');
+        await db.execAsync(statement);
+      }
+    };
+    const end = await migrate({ ...db, execAsync }).catch(() => 'killed');
+    await db.closeAsync();
+    const next = await open();
+    await migrate(next);
+    const columns = await next.getAllAsync('PRAGMA table_info(drafts)');
+    const rows = await next.getAllAsync('SELECT * FROM drafts');
+    await next.closeAsync();
+    return { end, result: { columns, rows } };
+  };
+  const whole = await upgrade(Number.POSITIVE_INFINITY);
+  for (let statements = 0, end: unknown = 'killed'; end === 'killed'; statements++) {
+    const cut = await upgrade(statements);
+    expect(cut.result, `after ${statements} statements`).toEqual(whole.result);
+    end = cut.end;
+  }
+});

@@ -37,20 +37,19 @@ CREATE INDEX IF NOT EXISTS ix_coding_history_cache_scope
   ON coding_history_cache (mode, server_origin, user_id, project_id, offset);
 `;
 
-/** Each group of columns is added when the first of it is missing. */
 const ADDED_DRAFT_COLUMNS: [column: string, sql: string][] = [
   [
     'completion',
-    `ALTER TABLE drafts ADD COLUMN completion TEXT;
-     UPDATE drafts SET completion = '{"valid":true,"issues":[]}' WHERE completed = 1;`,
+    // Together, or a column that is there already would keep the second step from ever being made up for.
+    `BEGIN;
+     ALTER TABLE drafts ADD COLUMN completion TEXT;
+     UPDATE drafts SET completion = '{"valid":true,"issues":[]}' WHERE completed = 1;
+     COMMIT;`,
   ],
-  [
-    'death_id',
-    `ALTER TABLE drafts ADD COLUMN death_id TEXT;
-     ALTER TABLE drafts ADD COLUMN unique_id TEXT;
-     ALTER TABLE drafts ADD COLUMN client_death_id TEXT;
-     ALTER TABLE drafts ADD COLUMN prefill TEXT;`,
-  ],
+  ['death_id', 'ALTER TABLE drafts ADD COLUMN death_id TEXT'],
+  ['unique_id', 'ALTER TABLE drafts ADD COLUMN unique_id TEXT'],
+  ['client_death_id', 'ALTER TABLE drafts ADD COLUMN client_death_id TEXT'],
+  ['prefill', 'ALTER TABLE drafts ADD COLUMN prefill TEXT'],
   ['upload_issue', 'ALTER TABLE drafts ADD COLUMN upload_issue TEXT'],
   ['upload_issue_unique_id', 'ALTER TABLE drafts ADD COLUMN upload_issue_unique_id TEXT'],
 ];
