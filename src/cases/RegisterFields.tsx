@@ -1,8 +1,7 @@
 /** The single entries of the registration form, each with its label and what is wrong with it. */
-import type { ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { Text } from 'react-native';
+import { Field } from '../kit/Field';
 import { FieldHint, FieldLabel } from '../kit/phoneControls';
-import { spacing } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { RegistrationFields } from '../model/cases';
@@ -46,10 +45,6 @@ function IssueText({ issue }: { issue: string | undefined }) {
       {t(issue)}
     </Text>
   ) : null;
-}
-
-function Field({ children }: { children: ReactNode }) {
-  return <View style={{ gap: spacing.xxs }}>{children}</View>;
 }
 
 interface ControlProps extends FormProps, Pick<NativeRegistrationFieldControlProps, 'label' | 'appearance'> {

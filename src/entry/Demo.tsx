@@ -1,6 +1,7 @@
 /** The public demo: a new account that anyone may have, or one made before. */
 import { Text } from 'react-native';
 import { Checkbox } from '../kit/choices';
+import { Field, Fields } from '../kit/Field';
 import { Button, FieldHint, FieldLabel, PasswordInput, TextField } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
@@ -41,34 +42,44 @@ function AccountForm({ demo }: { demo: ReturnType<typeof useDemo> }) {
   const passwordField = { editable: !busy, autoComplete: creating ? 'new-password' : 'current-password' } as const;
   return (
     <>
-      <FieldLabel label={t('demoUsername')} />
-      <TextField
-        accessibilityLabel={t('demoUsername')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        autoComplete="username"
-        editable={!busy}
-        value={demo.username}
-        onChangeText={demo.setUsername}
-      />
-      {creating && <FieldHint>{t('demoUsernameHint')}</FieldHint>}
-      <FieldLabel label={t('password')} />
-      <PasswordInput
-        {...passwordField}
-        accessibilityLabel={t('password')}
-        value={demo.password}
-        onChangeText={demo.setPassword}
-      />
-      {creating && (
-        <>
-          <FieldHint>{t('demoPasswordHint')}</FieldHint>
-          <FieldLabel label={t('demoConfirmPassword')} />
+      <Fields>
+        <Field>
+          <FieldLabel label={t('demoUsername')} />
+          <TextField
+            accessibilityLabel={t('demoUsername')}
+            autoCapitalize="none"
+            autoCorrect={false}
+            autoComplete="username"
+            editable={!busy}
+            value={demo.username}
+            onChangeText={demo.setUsername}
+          />
+          {creating && <FieldHint>{t('demoUsernameHint')}</FieldHint>}
+        </Field>
+        <Field>
+          <FieldLabel label={t('password')} />
           <PasswordInput
             {...passwordField}
-            accessibilityLabel={t('demoConfirmPassword')}
-            value={demo.confirm}
-            onChangeText={demo.setConfirm}
+            accessibilityLabel={t('password')}
+            value={demo.password}
+            onChangeText={demo.setPassword}
           />
+          {creating && <FieldHint>{t('demoPasswordHint')}</FieldHint>}
+        </Field>
+        {creating && (
+          <Field>
+            <FieldLabel label={t('demoConfirmPassword')} />
+            <PasswordInput
+              {...passwordField}
+              accessibilityLabel={t('demoConfirmPassword')}
+              value={demo.confirm}
+              onChangeText={demo.setConfirm}
+            />
+          </Field>
+        )}
+      </Fields>
+      {creating && (
+        <>
           <Text style={styles.text}>{t('demoNoReset')}</Text>
           <Checkbox label={t('demoAccept')} checked={demo.accepted} disabled={busy} onChange={demo.setAccepted} />
         </>

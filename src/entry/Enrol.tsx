@@ -1,5 +1,6 @@
 /** Where a phone begins: the ways to a project server, and the ones without it. */
 import { useAppState } from '../app-state/appState';
+import { Field, Fields } from '../kit/Field';
 import { Button, FieldLabel, PasswordInput, TextField, TextLink } from '../kit/phoneControls';
 import { Screen } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -65,17 +66,19 @@ export function Enrol() {
 function ServerAndIdentifier({ enrol }: { enrol: Enrolment }) {
   return (
     <>
-      <FieldLabel label={t('enrolServerAddress')} />
-      <TextField
-        accessibilityLabel={t('enrolServerAddress')}
-        keyboardType="url"
-        autoCapitalize="none"
-        autoCorrect={false}
-        spellCheck={false}
-        editable={!enrol.busy}
-        value={enrol.server}
-        onChangeText={enrol.setServer}
-      />
+      <Field>
+        <FieldLabel label={t('enrolServerAddress')} />
+        <TextField
+          accessibilityLabel={t('enrolServerAddress')}
+          keyboardType="url"
+          autoCapitalize="none"
+          autoCorrect={false}
+          spellCheck={false}
+          editable={!enrol.busy}
+          value={enrol.server}
+          onChangeText={enrol.setServer}
+        />
+      </Field>
       <IdentifierFields identifier={enrol.identifier} busy={enrol.busy} onKindChange={enrol.clearError} />
     </>
   );
@@ -84,15 +87,19 @@ function ServerAndIdentifier({ enrol }: { enrol: Enrolment }) {
 function ManualSignIn({ enrol }: { enrol: Enrolment }) {
   return (
     <Screen title={t('welcomeManualTitle')}>
-      <ServerAndIdentifier enrol={enrol} />
-      <FieldLabel label={t('password')} />
-      <PasswordInput
-        accessibilityLabel={t('password')}
-        autoComplete="current-password"
-        editable={!enrol.busy}
-        value={enrol.password}
-        onChangeText={enrol.setPassword}
-      />
+      <Fields>
+        <ServerAndIdentifier enrol={enrol} />
+        <Field>
+          <FieldLabel label={t('password')} />
+          <PasswordInput
+            accessibilityLabel={t('password')}
+            autoComplete="current-password"
+            editable={!enrol.busy}
+            value={enrol.password}
+            onChangeText={enrol.setPassword}
+          />
+        </Field>
+      </Fields>
       <Button
         label={t('enrolManualSubmit')}
         loading={enrol.busy}

@@ -3,6 +3,7 @@ import { Redirect, useRouter } from 'expo-router';
 import { Fragment, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
+import { icons } from '../kit/icons';
 import { Button, TextLink } from '../kit/phoneControls';
 import { Card, ListRow, Separator } from '../kit/phoneLists';
 import { useTheme } from '../kit/theme';
@@ -28,6 +29,7 @@ export function Home() {
   if (!ready) return null;
   if (strandedInDemo) return <FullSpinner />;
   const standalone = accounts.find((account) => account.standalone);
+  const isMixed = standalone !== undefined && accounts.some((account) => !account.standalone);
   if (!device && !standalone) return <Redirect href="/enrol" />;
   const settingsOf = !device && standalone ? { userId: standalone.user_id } : {};
   return (
@@ -39,8 +41,8 @@ export function Home() {
         <Card grouped>
           {accounts.map((account, at) => (
             <Fragment key={account.user_id}>
-              {at > 0 && <Separator />}
-              <ProfileRow account={account} enrolled={device !== undefined} />
+              {at > 0 && <Separator icon={isMixed} />}
+              <ProfileRow account={account} enrolled={device !== undefined} marked={isMixed} />
             </Fragment>
           ))}
         </Card>
@@ -75,9 +77,11 @@ export interface ProfileRowProps {
   account: AccountRecord;
   /** The phone belongs to a server, to which a standalone account's records could go. */
   enrolled: boolean;
+  /** Shows whether the profile has a server: the same person may have one with and one without. */
+  marked?: boolean | undefined;
 }
 
-export function ProfileRow({ account, enrolled }: ProfileRowProps) {
+export function ProfileRow({ account, enrolled, marked = false }: ProfileRowProps) {
   const { user_id: userId, signed_out: signedOut } = account;
   const router = useRouter();
   const open = isUnlocked(userId);
@@ -85,13 +89,18 @@ export function ProfileRow({ account, enrolled }: ProfileRowProps) {
   const signInAgain = account.needs_sign_in && !signedOut;
   const go = (pathname: '/sign-in' | '/unlock' | ReturnType<typeof homeRoute>) =>
     router.push({ pathname, params: { userId } });
+  const state = t(stateKey(account, open));
+  const count = unsent ? t('syncUnsentScoped', { count: unsent }) : undefined;
+  const kind = marked && account.standalone && t('profileStandalone');
   return (
     <ListRow
       emphasis
+      icon={marked ? icons[account.standalone ? 'phoneOnly' : 'onlineCases'] : undefined}
+      accessibilityLabel={[account.name, kind, state, count].filter(Boolean).join(', ')}
       label={account.name}
-      secondary={t(stateKey(account, open))}
+      secondary={state}
       secondaryTone={account.access_removed && !signedOut ? 'destructive' : undefined}
-      value={unsent ? t('syncUnsentScoped', { count: unsent }) : undefined}
+      value={count}
       badge
       trailing={signInAgain ? <TextLink label={t('signInAgainAction')} onPress={() => go('/sign-in')} /> : undefined}
       onPress={() => go(signedOut ? '/sign-in' : open ? homeRoute(account) : '/unlock')}

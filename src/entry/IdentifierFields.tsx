@@ -1,6 +1,7 @@
 /** Who signs in: an e-mail address, a mobile number or, in the demo, a user name. */
 import { useState } from 'react';
 import { Text, View } from 'react-native';
+import { Field } from '../kit/Field';
 import { FieldLabel, SegmentedControl, TextField } from '../kit/phoneControls';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -67,32 +68,34 @@ export function IdentifierFields({ identifier, busy, emailPlaceholder, onKindCha
           }}
         />
       )}
-      <FieldLabel label={label} />
-      {kind === 'mobile' ? (
-        <View style={styles.phoneInputRow}>
-          <Text accessibilityLabel={t('countryCodeIndia')} style={styles.phonePrefix}>
-            +91
-          </Text>
+      <Field>
+        <FieldLabel label={label} />
+        {kind === 'mobile' ? (
+          <View style={styles.phoneInputRow}>
+            <Text accessibilityLabel={t('countryCodeIndia')} style={styles.phonePrefix}>
+              +91
+            </Text>
+            <TextField
+              {...plain}
+              style={styles.phoneInput}
+              keyboardType="phone-pad"
+              autoComplete="tel"
+              maxLength={MOBILE_MAX_CHARS}
+              onChangeText={(next) => setText(nextMobileDigits(text, next))}
+            />
+          </View>
+        ) : (
           <TextField
             {...plain}
-            style={styles.phoneInput}
-            keyboardType="phone-pad"
-            autoComplete="tel"
-            maxLength={MOBILE_MAX_CHARS}
-            onChangeText={(next) => setText(nextMobileDigits(text, next))}
+            placeholder={kind === 'email' ? emailPlaceholder : undefined}
+            keyboardType={kind === 'email' ? 'email-address' : 'default'}
+            autoCapitalize="none"
+            autoCorrect={false}
+            autoComplete="username"
+            onChangeText={setText}
           />
-        </View>
-      ) : (
-        <TextField
-          {...plain}
-          placeholder={kind === 'email' ? emailPlaceholder : undefined}
-          keyboardType={kind === 'email' ? 'email-address' : 'default'}
-          autoCapitalize="none"
-          autoCorrect={false}
-          autoComplete="username"
-          onChangeText={setText}
-        />
-      )}
+        )}
+      </Field>
     </>
   );
 }

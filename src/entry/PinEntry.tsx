@@ -1,3 +1,4 @@
+import { Field } from '../kit/Field';
 import { FieldLabel, PasswordInput, TextLink } from '../kit/phoneControls';
 import { t } from '../language/i18n';
 import { PIN_MAX_LENGTH, PIN_MIN_LENGTH } from '../store/storeKeys';
@@ -16,7 +17,7 @@ export function PinEntry({ state }: { state: UnlockState }) {
     );
   }
   return (
-    <>
+    <Field>
       <FieldLabel label={t('pin')} />
       <PasswordInput
         accessibilityLabel={t('pin')}
@@ -31,6 +32,6 @@ export function PinEntry({ state }: { state: UnlockState }) {
         onChangeText={(text) => setPin(text.replace(/\D/g, '').slice(0, PIN_MAX_LENGTH))}
         onSubmitEditing={() => pin.length >= PIN_MIN_LENGTH && state.unlock()}
       />
-    </>
+    </Field>
   );
 }

@@ -3,6 +3,7 @@ import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
+import { Field, Fields } from '../kit/Field';
 import { Button, FieldLabel } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
@@ -105,22 +106,28 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
   return (
     <Screen title={title}>
       <Text style={styles.headline}>{account.name}</Text>
-      <FieldLabel label={t('pin')} />
-      <PinBoxes
-        label={t('pin')}
-        value={pin}
-        onChange={edit(setPin)}
-        shakeSignal={shakeCount}
-        onFilled={() => setFocusCount(focusCount + 1)}
-      />
-      <FieldLabel label={t('pinConfirm')} />
-      <PinBoxes
-        label={t('pinConfirm')}
-        value={confirmation}
-        onChange={edit(setConfirmation)}
-        autoFocus={false}
-        focusSignal={focusCount}
-      />
+      <Fields>
+        <Field>
+          <FieldLabel label={t('pin')} />
+          <PinBoxes
+            label={t('pin')}
+            value={pin}
+            onChange={edit(setPin)}
+            shakeSignal={shakeCount}
+            onFilled={() => setFocusCount(focusCount + 1)}
+          />
+        </Field>
+        <Field>
+          <FieldLabel label={t('pinConfirm')} />
+          <PinBoxes
+            label={t('pinConfirm')}
+            value={confirmation}
+            onChange={edit(setConfirmation)}
+            autoFocus={false}
+            focusSignal={focusCount}
+          />
+        </Field>
+      </Fields>
       <Notice>{t(hint)}</Notice>
       <ErrorNotice text={message} />
       {late && (

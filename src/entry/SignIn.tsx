@@ -2,6 +2,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
+import { Field, Fields } from '../kit/Field';
 import { Button, FieldLabel, PasswordInput, TextLink } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
@@ -86,15 +87,19 @@ function PasswordForm({ state, children }: ViewProps) {
     <Screen title={t('signInTitle')}>
       {device?.project_id ? <Text style={styles.muted}>{projectLine(device)}</Text> : null}
       {account && <Text style={styles.text}>{t('signInAgainAs', { name: account.name })}</Text>}
-      {children}
-      <FieldLabel label={t('password')} />
-      <PasswordInput
-        accessibilityLabel={t('password')}
-        autoComplete="current-password"
-        editable={!busy}
-        value={state.password}
-        onChangeText={state.setPassword}
-      />
+      <Fields>
+        {children}
+        <Field>
+          <FieldLabel label={t('password')} />
+          <PasswordInput
+            accessibilityLabel={t('password')}
+            autoComplete="current-password"
+            editable={!busy}
+            value={state.password}
+            onChangeText={state.setPassword}
+          />
+        </Field>
+      </Fields>
       <ErrorNotice text={state.message} />
       <Button
         label={t('signIn')}
@@ -118,7 +123,7 @@ function ForgotPassword({ state, children }: ViewProps) {
   return (
     <Screen title={t('forgotPassword')}>
       <Text style={styles.muted}>{t('forgotPasswordIntro')}</Text>
-      {children}
+      <Fields>{children}</Fields>
       {serverMessage ? <Notice>{serverMessage}</Notice> : null}
       <ErrorNotice text={state.message} />
       <Button

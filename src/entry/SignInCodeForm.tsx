@@ -1,6 +1,7 @@
 /** Redeeming a sign-in code: the form for the code, and the password that it gives, shown once. */
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
+import { Field, Fields } from '../kit/Field';
 import { Button, FieldLabel, TextField, TextLink, ThemedSwitch } from '../kit/phoneControls';
 import { Card, ListRow, Notice } from '../kit/phoneLists';
 import { monoFont, Screen, useUiStyles } from '../kit/ui';
@@ -43,21 +44,25 @@ export function SignInCodeForm({
       ) : (
         <Text style={styles.muted}>{t('signInCodeIntro')}</Text>
       )}
-      {identifierFields}
-      <FieldLabel label={t('signInCodeLabel')} />
-      <TextField
-        accessibilityLabel={t('signInCodeLabel')}
-        style={{ fontFamily: monoFont }}
-        placeholder="XXXX-XXXX"
-        autoCapitalize="characters"
-        autoCorrect={false}
-        spellCheck={false}
-        autoComplete="off"
-        importantForAutofill="no"
-        editable={!busy}
-        value={code}
-        onChangeText={(text) => onCodeChange(formatSignInCode(text))}
-      />
+      <Fields>
+        {identifierFields}
+        <Field>
+          <FieldLabel label={t('signInCodeLabel')} />
+          <TextField
+            accessibilityLabel={t('signInCodeLabel')}
+            style={{ fontFamily: monoFont }}
+            placeholder="XXXX-XXXX"
+            autoCapitalize="characters"
+            autoCorrect={false}
+            spellCheck={false}
+            autoComplete="off"
+            importantForAutofill="no"
+            editable={!busy}
+            value={code}
+            onChangeText={(text) => onCodeChange(formatSignInCode(text))}
+          />
+        </Field>
+      </Fields>
       <Text style={styles.muted}>{[t('termsConfidential'), t('termsNoSharing'), t('termsPurpose')].join(' ')}</Text>
       <Card grouped>
         <ListRow

@@ -1,3 +1,4 @@
+import { Field } from '../kit/Field';
 import { FieldLabel, TextField } from '../kit/phoneControls';
 import { t } from '../language/i18n';
 
@@ -13,7 +14,7 @@ export interface TypedWordProps {
 export function TypedWord({ word, value, onChange, testID }: TypedWordProps) {
   const label = t('pinErasePrompt', { word });
   return (
-    <>
+    <Field>
       <FieldLabel label={label} />
       <TextField
         accessibilityLabel={label}
@@ -23,6 +24,6 @@ export function TypedWord({ word, value, onChange, testID }: TypedWordProps) {
         onChangeText={onChange}
         testID={testID}
       />
-    </>
+    </Field>
   );
 }

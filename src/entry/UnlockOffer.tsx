@@ -16,6 +16,7 @@ import {
   UNLOCK_OFFER_MAX,
   unlockOfferCount,
 } from '../store/unlockAids';
+import { useBackWithin } from './useBackWithin';
 
 /** What the phone can do. */
 export interface UnlockOptions {
@@ -56,6 +57,8 @@ export function UnlockOffer({ userId, pin, options, onDone }: UnlockOfferProps) 
   useEffect(() => {
     noteUnlockOffer(userId).catch(() => {});
   }, [userId]);
+
+  useBackWithin(() => busy || onDone());
 
   async function turnOn(enable: typeof enableScreenLock, prompt: string): Promise<void> {
     setBusy(true);

@@ -10,6 +10,7 @@ import type { SyncServices } from '../app-state/services';
 import { openPages, type TestPages } from '../app-state/testPages';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
+import { pressBack } from '../platform/input.node';
 import { setSecureItem } from '../platform/secureStore';
 import { anyUnlocked, createInterviewerDb, hasInterviewerStore, lockAll } from '../store/interviewerDb';
 import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/storeKeys';
@@ -64,6 +65,14 @@ test('enrolling closes an open store first, so that what the server answers stay
   await userEvent.click(screen.getByRole('button', { name: 'Log in and enroll this device' }));
   await screen.findByText('Device limit reached');
   await waitFor(() => expect(screen.getAllByRole('button', { name: /Last seen/ })).toHaveLength(3));
+});
+
+test("the phone's back key goes back within the screen before it leaves it", async () => {
+  openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/enrol');
+  await userEvent.click(await screen.findByRole('button', { name: /^Sign in with email/ }));
+  act(() => void pressBack());
+  await screen.findByRole('button', { name: /^Scan your enrolment QR/ });
+  expect(pressBack()).toBe(false);
 });
 
 test('a PIN that no server can reset: everything goes, but only after the typed word', async () => {

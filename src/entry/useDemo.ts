@@ -7,6 +7,7 @@ import { type DemoProgress, demoErrorText, isDemoLimit, normalizeUsername, valid
 import { type AccountPhone, deviceLimitPhones } from './deviceLimit';
 import { openUnlock } from './openUnlock';
 import { PowCancelled } from './proofOfWork';
+import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 export type DemoMode = 'choose' | 'create' | 'existing';
@@ -75,16 +76,25 @@ export function useDemo() {
     });
   }
 
+  function open(next: DemoMode): void {
+    setMode(next);
+    setError('');
+    setLimitReached(false);
+    setPassword('');
+    setConfirm('');
+    signedUp.current = '';
+  }
+  const closePhones = () => {
+    setPhones(null);
+    setPassword('');
+    setConfirm('');
+  };
+  // Leaving while the account is made ends that.
+  useBackWithin(busy || mode === 'choose' ? undefined : phones ? closePhones : () => open('choose'));
+
   return {
     mode,
-    setMode(next: DemoMode) {
-      setMode(next);
-      setError('');
-      setLimitReached(false);
-      setPassword('');
-      setConfirm('');
-      signedUp.current = '';
-    },
+    setMode: open,
     username,
     setUsername,
     password,
@@ -96,11 +106,7 @@ export function useDemo() {
     error,
     progress,
     phones,
-    closePhones() {
-      setPhones(null);
-      setPassword('');
-      setConfirm('');
-    },
+    closePhones,
     busy,
     canSubmit:
       !limitReached &&

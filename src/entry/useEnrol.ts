@@ -22,6 +22,7 @@ import { enrolmentErrorText, passwordErrorText, signInQrErrorText } from './enro
 import { useIdentifier } from './IdentifierFields';
 import { openUnlock } from './openUnlock';
 import { formatSignInCode, looksLikeSignInCode, signInCodeErrorText } from './signInCodes';
+import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 export type EnrolMode = 'menu' | 'scan' | 'manual' | 'code';
@@ -191,6 +192,22 @@ export function useEnrol() {
       }
     });
 
+  const keepPhones = () => {
+    offer?.cancel();
+    setOffer(null);
+  };
+  const dropScanned = () => setScanned(null);
+
+  /** What the view on the screen offers as its way back. A password that is shown only once is left with its button. */
+  function backWithin(): (() => void) | undefined {
+    if (busy || (redeemed && !offer)) return () => {};
+    if (offer) return keepPhones;
+    if (choice) return undefined;
+    if (scanned) return dropScanned;
+    return mode === 'menu' ? undefined : () => open('menu');
+  }
+  useBackWithin(backWithin());
+
   return {
     mode,
     open,
@@ -214,7 +231,7 @@ export function useEnrol() {
     redeemedPassword: redeemed?.password,
     continueWithCode: () => continueWithCode(),
     scanned,
-    dropScanned: () => setScanned(null),
+    dropScanned,
     review,
     submitQr: () => scanned && submitQr(scanned),
     projects: choice?.projects,
@@ -232,10 +249,7 @@ export function useEnrol() {
       }),
     limitedPhones: offer?.phones,
     replacePhone: (deviceId: string) => offer?.retry(deviceId),
-    keepPhones() {
-      offer?.cancel();
-      setOffer(null);
-    },
+    keepPhones,
     openDemo: () => act(() => switchSlot('demo').catch((failure) => fail('demo', errorText(failure)))),
     openStandalone: () => router.push('/standalone-setup'),
   };

@@ -18,6 +18,7 @@ import { deviceName } from './deviceName';
 import { enrolmentErrorText } from './enrolErrors';
 import { useIdentifier } from './IdentifierFields';
 import { signInCodeErrorText } from './signInCodes';
+import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 /** Steps that ask for the password of one account: a forgotten PIN, with and without a way to reset it, and its end. */
@@ -151,6 +152,21 @@ export function useSignIn({ userId, step }: SignInRequest) {
     setServerMessage('');
   }
 
+  const closeReEnrolment = () => setReEnrolment(null);
+  const closePhones = () => {
+    setPhones(null);
+    closeReEnrolment();
+  };
+
+  /** What the view on the screen offers as its way back. A password that is shown only once is left with its button. */
+  function backWithin(): (() => void) | undefined {
+    if (busy || (redeemedPassword && !phones && !reEnrolment)) return () => {};
+    if (phones) return closePhones;
+    if (reEnrolment) return closeReEnrolment;
+    return view === 'form' ? undefined : () => show('form');
+  }
+  useBackWithin(backWithin());
+
   return {
     device,
     account,
@@ -167,13 +183,10 @@ export function useSignIn({ userId, step }: SignInRequest) {
 
     phones,
     replacePhone: (deviceId: string) => (reEnrolment ? reEnrol(deviceId) : submit(deviceId)),
-    closePhones() {
-      setPhones(null);
-      setReEnrolment(null);
-    },
+    closePhones,
     asksToReEnrol: reEnrolment !== null,
     reEnrol: () => reEnrol(),
-    closeReEnrolment: () => setReEnrolment(null),
+    closeReEnrolment,
 
     code,
     setCode,

@@ -25,6 +25,7 @@ import { genericFailure } from './genericFailure';
 import { PIN_BOXES } from './pinInput';
 import { pendingUnlockOffer, type UnlockOptions } from './UnlockOffer';
 import { deletionErrorText, wrongPinText } from './unlockRules';
+import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 import { useLockout } from './useLockout';
 
@@ -193,6 +194,17 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   });
   useFocusEffect(useCallback(() => onSeen.current(), []));
 
+  function closeDeletion(): void {
+    setDeletion('none');
+    setMessage('');
+    clearProfileDeleteGrant(userId);
+    void lockNow()
+      .then(() => hasInterviewerStore(userId))
+      .then((hasStore) => hasStore || toPinSetup(refresh))
+      .catch(fail);
+  }
+  useBackWithin(deleting ? () => busy || closeDeletion() : undefined);
+
   return {
     /** False until it is known that there is a PIN to ask for. */
     checked,
@@ -230,15 +242,7 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
       setMessage('');
       setDeletion('auth');
     },
-    closeDeletion() {
-      setDeletion('none');
-      setMessage('');
-      clearProfileDeleteGrant(userId);
-      void lockNow()
-        .then(() => hasInterviewerStore(userId))
-        .then((hasStore) => hasStore || toPinSetup(refresh))
-        .catch(fail);
-    },
+    closeDeletion,
     confirmDeletion: (unsent: number | null) =>
       void run(async () => {
         setMessage('');
