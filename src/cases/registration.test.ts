@@ -293,6 +293,25 @@ test('a respondent who takes the consent back stops a registration that waits in
   expect((await getRegistration(db, clientDeathId))?.state).toBe('needs_edit');
 });
 
+test("a respondent's decision belongs to the project whose notice was read", async () => {
+  await syncedPhone(PRACTICE.severalProjects);
+  const form = await openForm({ projectId: flat.projectId });
+  form.session.choose({ target: form.session.view().places.targets[0] });
+  await grant(form);
+  form.write({ ...RADHA, identifiers: {}, informant_name: 'Sita' });
+  const place = form.session.view().places.targets.find(({ projectId }) => projectId === tree.projectId);
+  form.session.choose({ projectId: tree.projectId, target: place });
+  await vi.waitFor(() => expect(form.session.view().consentConfig?.project_id).toBe(tree.projectId), { interval: 1 });
+  await form.actions.save();
+  expect(form.went).toEqual([]);
+  form.write({ informant_name: '' });
+  await form.actions.save();
+  expect(form.went).toHaveLength(1);
+  await uploadQueuedWork(userId, db);
+  expect(deaths()).toMatchObject([{ project_id: tree.projectId }]);
+  expect(deaths()[0]?.consent).toBeFalsy();
+});
+
 test.each([true, false])('practice stays practice, and a real death stays real (online: %s)', async (online) => {
   await syncedPhone(PRACTICE.trainingPending);
   answerRequestsWith(async (request) => {

@@ -7,8 +7,6 @@ import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../store/consentStore';
 import { identifierFieldErrors } from '../store/identifiers';
-import { deleteMeta } from '../store/meta';
-import { META } from '../store/metaKeys';
 import { registrationNeedsAgeConfirmation } from '../store/registrationRules';
 import { checkCollectionGate, gateMessage } from '../sync/collectionGate';
 import { patchNativeDeathRegistration } from './deathRegistrationApi';
@@ -69,9 +67,6 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     }
   }
 
-  const dropConsent = (db: StoreHandle, clientDeathId: string) =>
-    deleteMeta(db, [META.registrationConsent + clientDeathId]);
-
   async function recordConsent(envelope: ConsentEnvelope): Promise<void> {
     const { db, consentConfig, target, known } = view();
     if (!db || !consentConfig) return;
@@ -94,7 +89,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         await saveDraftConsent(db, draftId, storedConsent(ofDraft, consentConfig, userId));
       }
       if (mode === 'new') {
-        await dropConsent(db, clientDeathId);
+        await session.dropConsent();
         await session.startOver();
       } else {
         session.markSaved();
@@ -239,9 +234,8 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     },
     /** Throws the new registration away, with the decision that was taken for it. */
     async discard(): Promise<void> {
-      const { db } = view();
-      if (!db) return;
-      await dropConsent(db, session.clientDeathId()).catch(() => {});
+      if (!view().db) return;
+      await session.dropConsent().catch(() => {});
       await session.startOver();
     },
     /** The user looks at something else. */

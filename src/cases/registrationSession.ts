@@ -9,6 +9,8 @@ import { randomUUID } from '../platform/crypto';
 import { getConsentConfig, getRegistrationConsent } from '../store/consentStore';
 import { type CaseIdentifierEntry, isBadgeOnly } from '../store/identifiers';
 import { openInterviewerDb } from '../store/interviewerDb';
+import { deleteMeta } from '../store/meta';
+import { META } from '../store/metaKeys';
 import { getRegistration, getRegistrationRefusal } from '../store/registrations';
 import { sendRefusal } from '../store/sendErrors';
 import { getCachedIdentifierTypes, refreshIdentifierTypes } from '../sync/caseList';
@@ -195,6 +197,15 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     void readIdentifierTypes();
   }
 
+  const dropConsent = async () => state.db && deleteMeta(state.db, [META.registrationConsent + clientDeathId]);
+
+  /** The respondent has heard the notice of one project, and decided nothing about another. */
+  function leaveProject(): void {
+    if (!state.consent) return;
+    change({ consent: undefined });
+    dropConsent().catch(() => {});
+  }
+
   /** What was chosen stays chosen for as long as it is offered. */
   function offerPlaces(known: KnownProjects): void {
     const places = registrationPlaces(known, fixed?.projectId ?? route.projectId);
@@ -275,8 +286,11 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     choose(next: Partial<RegistrationState>): void {
       const { projectId } = state;
       change(next);
+      if (state.projectId !== projectId) {
+        leaveProject();
+        readProject();
+      }
       keepCopy();
-      if (state.projectId !== projectId) readProject();
     },
     /** Writes what has not been written yet. */
     flush: async () => copy?.flush(),
@@ -285,6 +299,8 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       isDirty = false;
     },
     clientDeathId: () => clientDeathId,
+    /** Takes a decision out of the store that was kept for a new registration. */
+    dropConsent,
     copyKey: () => copy?.key,
     fetchRegistered,
     showRegistered,
