@@ -102,6 +102,12 @@ test('an interview begins with consent and is saved on the way out', async () =>
   await press('Select all');
   await press('Respondent agrees');
   await userEvent.type(await screen.findByRole('textbox', { name: /Identification code/ }), 'AN7');
+  // From a look at all answers, the way back leads to the questions first.
+  await press('More actions');
+  await press('Preview answers');
+  await screen.findByText('Answer preview');
+  act(() => router.back());
+  await screen.findByRole('textbox', { name: /Identification code/ });
   act(() => router.back());
   await atHome();
   expect(await answersOf(draftId)).toMatchObject({ Id10010c: 'AN7', Id10010: 'Asha Namuna' });

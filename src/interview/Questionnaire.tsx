@@ -93,6 +93,7 @@ export function Questionnaire({
       if (outcome.kind === 'completed') {
         saving.close();
         saving.exit();
+        show({ kind: 'success', text: t('draftSaved') });
       } else if (outcome.kind === 'problems') {
         setNote(outcome.note);
         controller.current?.showProblems();

@@ -72,6 +72,10 @@ describe('standalone', () => {
     const { locale, interview } = await open().finally(() => setUiLocale('en'));
     expect(locale).toBe('hi');
     expect(interview?.config.translationVersion).toBeGreaterThan(0);
+    // What is held in a language can be recorded so.
+    const asked = interview?.definition.instrument.questions.find(({ name }) => name === 'language');
+    expect(asked?.choices?.map(({ value }) => value)).toEqual(['en', 'hindi']);
+    expect(asked?.validation?.choiceValues).toEqual(['en', 'hindi']);
   });
 
   test('a begun interview keeps its language and its options, and a finished one is not opened', async () => {

@@ -34,6 +34,7 @@ import {
   standaloneDraftPin,
   standaloneProject,
   standaloneProjectId,
+  withInterviewLanguages,
 } from '../standalone/project';
 import { projectSmartVaSnapshot, standaloneSmartVaSnapshot } from '../standalone/smartvaOptions';
 import { standaloneTranslationVersion } from '../standalone/translations';
@@ -78,7 +79,7 @@ export async function loadStandaloneDraft(context: InterviewLoadContext): Promis
     instrumentCode: STANDALONE_INSTRUMENT_CODE,
     ...(translationVersion !== undefined && { translationVersion }),
   };
-  const definition = await standaloneDefinition(config.enabledExtensions);
+  const definition = withInterviewLanguages(await standaloneDefinition(config.enabledExtensions));
   const needsOptions = !isDecided(config);
   const profile = !row || needsOptions ? await profileOrNone() : null;
   let prefill: InterviewPrefill | undefined;

@@ -8,7 +8,7 @@ import { useRouter } from 'expo-router';
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import type { SaveReason } from '../app-state/appStore';
-import { errorText } from '../kit/errorText';
+import { errorText, isStorageFull } from '../kit/errorText';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { onLifecycle } from '../platform/lifecycle';
@@ -29,6 +29,11 @@ export type SavingDialog = 'leave' | 'delete' | undefined;
 
 /** Failures that no further attempt can mend: an unattended phone must not stay open for them. */
 const FINAL_FAILURES = ['project_access_revoked', 'interview_access_changed'];
+
+/** A camera that never comes back must not keep the phone open. */
+const CAPTURE_MS = 20_000;
+
+const passing = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 
 /** Keeps the interview's draft saved, on every way out of the screen too. */
 export function useInterviewSaving(
@@ -76,7 +81,7 @@ export function useInterviewSaving(
   const onDraftError = useStableCallback((error: Error) => {
     recordError(`draft ${describeError(error)}`);
     noteSave(error);
-    show({ kind: 'error', text: t('errGeneric') });
+    show({ kind: 'error', text: isStorageFull(error) ? errorText(error) : t('errGeneric') });
   });
   const checkNeverSent = useStableCallback(() => {
     if (canDelete) return;
@@ -93,17 +98,19 @@ export function useInterviewSaving(
   /** Fails when the answers are not in the store afterwards: the form itself only reports a failed write. */
   async function flushDraft(): Promise<void> {
     await controller.current?.saveDraft();
-    if (lastSave.current.failure) throw new Error('draft_save_failed');
+    const { failure } = lastSave.current;
+    if (failure) throw isStorageFull(failure) ? failure : new Error('draft_save_failed');
   }
 
-  /** The same for a form that is about to go, with what is still being recorded. */
+  /** The same for a form that is about to go, with what is still being recorded or photographed. */
   async function finishForm(): Promise<void> {
-    await finishRecordings();
+    if (!(await finishRecordings())) throw new Error('draft_save_failed');
     await flushDraft();
   }
 
   const saveBeforeLock = useStableCallback(async (reason: SaveReason) => {
-    if (reason === 'lock') await finishRecordings();
+    // What the camera brings back after a long absence comes together with the lock.
+    if (reason === 'lock') await Promise.race([finishRecordings(), passing(CAPTURE_MS)]);
     const { count } = lastSave.current;
     await controller.current?.saveDraft();
     const { count: now, failure } = lastSave.current;
@@ -128,7 +135,8 @@ export function useInterviewSaving(
 
   const isLeaving = useRef(false);
   const leave = useStableCallback(async () => {
-    if (isLeaving.current) return;
+    // From the preview of the answers, the way back leads to the questions.
+    if (isLeaving.current || controller.current?.closePreview()) return;
     isLeaving.current = true;
     try {
       await finishForm();

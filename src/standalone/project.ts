@@ -3,6 +3,7 @@
 import { WHO_VA_2022_TRANSLATIONS } from '@corvelle/quellform/who2022/translations';
 import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import type { ResolvedDefinition } from '../definitions/formDefinitionRuntime';
+import { addInterviewLanguages, type InterviewLanguage } from '../definitions/projectInstrument';
 import { type DefinitionPin, PinnedDefinitionError, readDefinitionPin } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
 import { sha256Hex } from '../platform/crypto';
@@ -72,6 +73,19 @@ export async function standaloneDefinition(extensions: Iterable<string>): Promis
     pin.catch(() => pins.delete(key));
   }
   return { instrument, provenance: 'bundled-original', pin: await pin };
+}
+
+/** Besides English; no server lists those in which families are interviewed here. */
+const INTERVIEW_LANGUAGES: readonly InterviewLanguage[] = [{ code: 'hindi', label: 'Hindi' }];
+
+/** The questionnaire as it is asked: an interview held in Hindi can be recorded as one. */
+export function withInterviewLanguages(definition: StandaloneDefinition): StandaloneDefinition {
+  const questions = definition.instrument.questions.map((question) =>
+    question.name === 'language' ? { ...question } : question,
+  );
+  const instrument = { ...definition.instrument, questions };
+  addInterviewLanguages(instrument, INTERVIEW_LANGUAGES);
+  return { ...definition, instrument };
 }
 
 /** What a stored interview says of its questionnaire. */

@@ -44,6 +44,7 @@ export {
   validateAnswer,
   validateSubmission,
   WHO_VA_FORM_VERSION,
+  withoutRefusedAnswers,
 } from './engine/rules';
 export {
   createWhoVaSession,

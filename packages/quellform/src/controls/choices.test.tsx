@@ -53,6 +53,23 @@ test('few short choices stand in as many columns as fit', () => {
   expect(columns()).toBeUndefined();
 });
 
+test('an English word below a short label keeps the column as wide as itself', () => {
+  const label = { en: 'Intersex/Ambiguous', hi: 'साफ़ नहीं' };
+  const choices = [
+    { value: 'f', label: { en: 'Female', hi: 'महिला' } },
+    { value: 'u', label },
+  ];
+  const q = { ...question('q'), control: 'singleChoice' as const, choices };
+  const columnsWith = (showEnglish: boolean) => {
+    const { unmount } = drawControl(q, { locale: 'hi', showEnglish, choiceColumns: 2, host: { View: Measured } });
+    act(() => layout?.({ nativeEvent: { layout: { x: 0, y: 0, width: 343, height: 50 } } } as LayoutChangeEvent));
+    const { columns } = part(q, '-choices').dataset;
+    unmount();
+    return columns;
+  };
+  expect([columnsWith(false), columnsWith(true)]).toEqual(['2', undefined]);
+});
+
 test('the English wording stands below a translation that differs from it', () => {
   const label = { en: 'Yes', hi: 'हाँ' };
   const q = {

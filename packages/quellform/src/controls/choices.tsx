@@ -39,9 +39,14 @@ interface ChoicePresentation {
   wrap: (cells: ReactElement[]) => ReactNode;
 }
 
-type PresentationProps = Pick<QuestionControlProps, 'question' | 'locale' | 'choiceColumns'>;
+type PresentationProps = Pick<QuestionControlProps, 'question' | 'locale' | 'choiceColumns' | 'showEnglish'>;
 
-function useChoicePresentation({ question, locale, choiceColumns = 1 }: PresentationProps): ChoicePresentation {
+function useChoicePresentation({
+  question,
+  locale,
+  choiceColumns = 1,
+  showEnglish = false,
+}: PresentationProps): ChoicePresentation {
   const { View } = useHost();
   const theme = useFormTheme();
   const [search, setSearch] = useState('');
@@ -61,8 +66,10 @@ function useChoicePresentation({ question, locale, choiceColumns = 1 }: Presenta
 
   const labels = all.map(({ label }) => label);
   const measured = !inline && !searchable && choiceColumns > 1 && suitsGrid(labels);
+  // The English line below a label needs its room, too.
+  const lines = showEnglish ? all.map(({ choice, label }) => `${label} ${plainText(choice.label.en)}`) : labels;
   const grid =
-    measured && width > 0 && gridOf(labels, { width, mostColumns: choiceColumns, fontScale: theme?.fontScale });
+    measured && width > 0 && gridOf(lines, { width, mostColumns: choiceColumns, fontScale: theme?.fontScale });
   const inGrid = grid && grid.columns > 1;
 
   const arrangement = () => {
@@ -73,7 +80,10 @@ function useChoicePresentation({ question, locale, choiceColumns = 1 }: Presenta
 
   const stack = (cells: ReactElement[]) =>
     theme && cells.length > 0 ? (
-      <View style={styles.choiceGroup} testID={questionId(question.name, '-choice-group')}>
+      <View
+        style={[styles.choiceGroup, question.readOnly && styles.inputReadOnly]}
+        testID={questionId(question.name, '-choice-group')}
+      >
         {cells.flatMap((cell, index) =>
           index === 0 ? [cell] : [<View key={`before ${cell.key}`} style={styles.choiceSeparator} />, cell],
         )}

@@ -189,6 +189,19 @@ export const blocksDraftMutation = ({ code }: ValidationIssue) =>
   code === 'type' || code === 'choice' || code === 'unsupported-expression';
 
 /**
+ * What a questionnaire takes of answers that others gave before the interview: a session refuses to begin with a value
+ * of another type or outside the choices, so such a question is left to be asked.
+ */
+export function withoutRefusedAnswers(instrument: InstrumentDefinition, answers: AnswerMap): AnswerMap {
+  const { questionsByName } = getInstrumentRuntimeIndex(instrument);
+  const isTaken = ([name, value]: [string, AnswerValue]) => {
+    const question = questionsByName.get(name);
+    return !question || !validateAnswer(question, value, answers).some(blocksDraftMutation);
+  };
+  return Object.fromEntries(Object.entries(answers).filter(isTaken));
+}
+
+/**
  * The verdict on all answers together. Relevance is decided once, on the answers as given: an answer that is left out
  * of the submission changes nothing for the others.
  */

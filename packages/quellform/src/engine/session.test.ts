@@ -70,6 +70,32 @@ test('an interview from the first question to the submission', () => {
   expect(session.data.isAdult).toBe('1');
 });
 
+test('a problem goes as soon as another answer puts it right or hides its question', () => {
+  const { session } = begin(
+    {},
+    questionnaire({
+      dates: {
+        born: { control: 'date', dataType: 'date' },
+        died: { control: 'date', dataType: 'date', constraint: '. >= ${born}' },
+        atHome: { choices: ['yes', 'no'] },
+        place: { required: true, relevant: "${atHome} != 'yes'" },
+        cause: { required: true },
+      },
+    }),
+  );
+  session.setAnswer('born', '2024-05-03');
+  session.setAnswer('died', '2024-05-01');
+  const wrong = () => session.issues.map(({ question }) => question);
+  session.next();
+  expect(wrong()).toEqual(['died', 'place', 'cause']);
+  session.setAnswer('born', '2024-05-02');
+  expect(wrong()).toEqual(['died', 'place', 'cause']);
+  session.setAnswer('born', '1960-05-02');
+  expect(wrong()).toEqual(['place', 'cause']);
+  session.setAnswer('atHome', 'yes');
+  expect(wrong()).toEqual(['cause']);
+});
+
 test('a last step with problems elsewhere goes to the first of them', () => {
   const { session, snapshots } = begin({ initialData: { consent: 'yes', age: 50 }, initialSection: 'adult' });
   session.setAnswer('job', 'farmer');

@@ -274,8 +274,20 @@ export class UniversalWhoVaSession {
     const issues = this.validateValue(question, value, data);
     refuseBlocking(question, issues);
     this.data = this.calculatedData = data;
-    this.issues = [...this.issues.filter((issue) => issue.question !== name), ...issues];
+    const others = this.issues.filter((issue) => issue.question !== name);
+    this.issues = [...(others.length > 0 ? this.stillWrong(others) : []), ...issues];
     this.notify();
+  }
+
+  /** Another answer can put a broken rule right, as a corrected date of birth does, or hide the question. */
+  private stillWrong(issues: readonly ValidationIssue[]): ValidationIssue[] {
+    const isRelevant = relevanceTest(this.instrument, this.data);
+    return issues.flatMap((issue) => {
+      const question = this.index().questionsByName.get(issue.question);
+      if (!question) return issue;
+      if (!isRelevant(question)) return [];
+      return issue.code === 'constraint' ? this.validateValue(question, this.data[question.name], this.data) : issue;
+    });
   }
 
   /** Replaces every answer of the respondent; calculated and system values stay the session's own. */

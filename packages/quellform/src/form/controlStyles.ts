@@ -151,7 +151,7 @@ export const controlStyles = {
 
   // buttons
   actions: role({ flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 8 }),
-  actionRow: role({ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8, marginTop: 8 }),
+  actionRow: role({ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'stretch', gap: 8, marginTop: 8 }),
   button: role(
     { minHeight: 44, borderRadius: 8, paddingHorizontal: 18, paddingVertical: 12, ...centred },
     { backgroundColor: 'brand', borderRadius: 'controlRadius' },

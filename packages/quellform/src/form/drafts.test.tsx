@@ -97,6 +97,14 @@ test('what is answered while the draft still loads stays on top of it', async ()
   expect(session.data).toEqual({ name: 'Usha' });
 });
 
+test('what is known beforehand but does not fit the questionnaire is asked, and stops nobody', async () => {
+  const narrower = questionnaire({
+    first: { name: {}, sex: { choices: ['female', 'male'] }, age: { control: 'integer' } },
+  });
+  const { session } = await drawForm(narrower, { initialData: { name: 'Asha', sex: 'other', age: '62' } });
+  expect(session.data).toEqual({ name: 'Asha' });
+});
+
 test('a draft of another version is replaced by the next write', async () => {
   const store = testStore(draftOf({ name: 'Asha' }, { instrumentVersion: '0' }));
   const { session, controller } = await drawForm(interview, { draftStore: store });

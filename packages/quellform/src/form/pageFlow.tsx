@@ -2,14 +2,12 @@
 import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
-import { localizeText } from '../engine/translations';
 import type { AnswerValue, InstrumentDefinition, QuestionRecord, ValidationIssue } from '../engine/types';
 import type { DraftStatusSource } from './draftController';
 import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
 import { QuestionRow, type QuestionRowProps } from './questionRow';
 import { choiceWordsIn } from './questionTexts';
-import { plainText } from './richText';
 import {
   NARROW_LAYOUT_WIDTH,
   RAIL_LAYOUT_MIN_WIDTH,
@@ -17,7 +15,7 @@ import {
   SectionHeaderBar,
   SectionRail,
 } from './sectionNavigation';
-import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses } from './sections';
+import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses, sectionTitle } from './sections';
 import { formStyles as styles } from './styles';
 import type { WhoVaFormProps } from './types';
 import type { Assists } from './useAssists';
@@ -250,7 +248,7 @@ export function FormPage(props: FormPageProps) {
         testID="section-heading"
         style={styles.sectionTitle}
       >
-        {plainText(localizeText(currentSection.label, locale, currentSection.name))}
+        {sectionTitle(currentSection, locale)}
       </Text>
       <FocusNotice text={place.notice} />
       <View style={[styles.sectionCard, compact && styles.sectionCardPhone]}>

@@ -46,6 +46,8 @@ interface PreviewProps {
   locale: string;
   messages: UiMessages;
   showQuestionCodes: boolean;
+  /** The way back stays at the bottom of the phone instead of the end of a long list. */
+  compact: boolean;
   onBack: () => void;
 }
 
@@ -72,7 +74,7 @@ function Answered({
 
 export function AnswerPreview(props: PreviewProps) {
   const { View, Text, ScrollView, Pressable } = useElements();
-  const { instrument, data, messages, onBack } = props;
+  const { instrument, data, messages, compact, onBack } = props;
   const top = useRef<unknown>(null);
   const [keepTop] = useState(() => (node: unknown) => {
     top.current = node;
@@ -85,7 +87,12 @@ export function AnswerPreview(props: PreviewProps) {
   const answered = instrument.questions.filter(
     (question) => isAnswerable(question) && !isEmpty(data[question.name]) && isRelevant(question),
   );
-  return (
+  const wayBack = (
+    <Pressable role="button" onPress={onBack} style={[controlStyles.button, compact && styles.navButton]}>
+      <Text style={controlStyles.buttonText}>{messages.backToForm}</Text>
+    </Pressable>
+  );
+  const page = (
     <ScrollView style={[styles.root, styles.page]}>
       <View ref={keepTop} style={[styles.shell, styles.content]}>
         <Text style={styles.progress}>{messages.answeredQuestions(answered.length)}</Text>
@@ -102,12 +109,15 @@ export function AnswerPreview(props: PreviewProps) {
             ))}
           </View>
         )}
-        <View style={styles.footer}>
-          <Pressable role="button" onPress={onBack} style={controlStyles.button}>
-            <Text style={controlStyles.buttonText}>{messages.backToForm}</Text>
-          </Pressable>
-        </View>
+        {!compact && <View style={styles.footer}>{wayBack}</View>}
       </View>
     </ScrollView>
+  );
+  if (!compact) return page;
+  return (
+    <View style={styles.root}>
+      {page}
+      <View style={[styles.navigation, styles.footerBar]}>{wayBack}</View>
+    </View>
   );
 }

@@ -1,10 +1,9 @@
 /** What still needs fixing, as one list: the questionnaire's own rules, unfinished entries and the server's refusals. */
 import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
-import { localizeText } from '../engine/translations';
 import type { AnswerMap, InstrumentDefinition, ValidationIssue } from '../engine/types';
 import { choiceWordsIn, inlineIssueMessage, plainLabelOf } from './questionTexts';
-import { plainText } from './richText';
+import { sectionTitle } from './sections';
 import type { ServerProblem } from './types';
 
 export interface ProblemRow {
@@ -42,7 +41,7 @@ export const problemRows = (
     rows.set(key, {
       key,
       name: question?.name,
-      section: section ? plainText(localizeText(section.label, locale, section.name)) : '',
+      section: section ? sectionTitle(section, locale) : '',
       question: question ? label : messages.problemGeneral,
       reason,
       order: question?.order ?? Number.POSITIVE_INFINITY,

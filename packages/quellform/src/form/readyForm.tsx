@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { finishRecordings, flushPendingAnswers, isRecording } from '../controls/pendingAnswers';
 import { createDraftId } from '../engine/drafts';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
-import { getQuestion } from '../engine/rules';
+import { getQuestion, withoutRefusedAnswers } from '../engine/rules';
 import { createWhoVaSession, type UniversalWhoVaSession } from '../engine/session';
 import { localeFromLanguageName } from '../engine/translations';
 import type { AnswerValue, InstrumentDefinition, ValidationIssue } from '../engine/types';
@@ -42,8 +42,9 @@ const openSession = (
     if (position) session.goToSection(position.currentSection);
     return { session, draftId: id, position };
   }
+  const known = initialData ?? position?.data;
   const created = createWhoVaSession(instrument, {
-    initialData: initialData ?? position?.data,
+    initialData: known && withoutRefusedAnswers(instrument, known),
     lockedQuestionNames,
     initialSection: position?.currentSection,
     locale,
@@ -182,6 +183,12 @@ export function ReadyForm(given: ReadyFormProps) {
     navigation?.back();
   });
 
+  const closePreview = useHandler(() => {
+    if (view !== 'preview') return false;
+    leavePreview();
+    return true;
+  });
+
   const hidingQuestion = (name: string) =>
     plainLabelOf(getQuestion(instrument, name), locale, data, choiceWordsIn(instrument, locale));
   const goToQuestion = useHandler((name: string) => {
@@ -275,11 +282,12 @@ export function ReadyForm(given: ReadyFormProps) {
       saveDraft: save,
       goToQuestion,
       openPreview,
+      closePreview,
       showProblems,
     };
     onDraftController(controller);
     return () => onDraftController();
-  }, [onDraftController, draftId, save, goToQuestion, openPreview, showProblems]);
+  }, [onDraftController, draftId, save, goToQuestion, openPreview, closePreview, showProblems]);
 
   return (
     <>
@@ -287,6 +295,7 @@ export function ReadyForm(given: ReadyFormProps) {
         <AnswerPreview
           {...{ instrument, data, locale, messages }}
           showQuestionCodes={props.showQuestionCodes ?? true}
+          compact={props.compactFooter ?? false}
           onBack={leavePreview}
         />
       ) : (

@@ -1,9 +1,9 @@
 import { compileInstrumentDefinition } from '../engine/definition';
 import { ENGLISH_UI_MESSAGES } from '../engine/messages';
-import type { AnswerMap, ValidationIssue } from '../engine/types';
+import type { AnswerMap, SectionRecord, ValidationIssue } from '../engine/types';
 import { questionnaire } from '../testing/questionnaire';
 import { isCondensed } from './sectionNavigation';
-import { moreSectionsToCome, sectionItems, sectionStatuses } from './sections';
+import { moreSectionsToCome, sectionItems, sectionStatuses, sectionTitle } from './sections';
 
 const instrument = questionnaire(
   {
@@ -64,7 +64,19 @@ test('sections are numbered, nested under listed ones, and begin their unlisted 
     ['3. birth', 2, undefined, 'empty', true],
     ['4. other', 0, undefined, 'empty', false],
   ]);
+  // A group that has a page of its own at the end does not stand above its first section as well.
+  const withGroup = [...visible, ...nested.sections.filter(({ name }) => name === 'group')];
+  expect(sectionItems(nested, withGroup, 'birth', new Map(), 'en')[0]).not.toHaveProperty('groupLabel');
   expect([moreSectionsToCome(nested, 1), moreSectionsToCome(nested, 2)]).toEqual([true, false]);
+});
+
+test('a section is called by its title, without the name that some carry in front', () => {
+  const titled = (en: string) => sectionTitle({ name: 'birth', label: { en } } as unknown as SectionRecord, 'en');
+  expect(['(birth) How was it?', '(other) How was it?', '(birth)'].map(titled)).toEqual([
+    'How was it?',
+    '(other) How was it?',
+    '(birth)',
+  ]);
 });
 
 test.each<[width: number, dots: number, condensed: boolean]>([

@@ -69,6 +69,13 @@ export const sectionStatuses = ({
   return new Map(sections.map((section) => [section.name, statusOf(section)]));
 };
 
+/** Some sections carry their own name in front, as questions carry their code. */
+export const sectionTitle = ({ name, label }: SectionRecord, locale: string): string => {
+  const title = plainText(localizeText(label, locale, name));
+  const code = `(${name})`;
+  return (title.startsWith(code) && title.slice(code.length).trim()) || title;
+};
+
 export const sectionItems = (
   instrument: InstrumentDefinition,
   sections: readonly SectionRecord[],
@@ -77,7 +84,8 @@ export const sectionItems = (
   locale: string,
 ): SectionItem[] => {
   const { sectionsByName } = getInstrumentRuntimeIndex(instrument);
-  const labelOf = ({ name, label }: SectionRecord) => plainText(localizeText(label, locale, name));
+  const labelOf = (section: SectionRecord) => sectionTitle(section, locale);
+  const visible = new Set(sections.map(({ name }) => name));
   const listed = new Set<string>();
   const usedGroups = new Set<string>();
   return sections.map((section, index) => {
@@ -86,7 +94,8 @@ export const sectionItems = (
     let group = section.parent ? sectionsByName.get(section.parent) : undefined;
     while (group) {
       if (listed.has(group.name)) depth += 1;
-      else if (!usedGroups.has(group.name)) {
+      // A group with a page of its own, further down, would seem to stand in the list twice.
+      else if (!visible.has(group.name) && !usedGroups.has(group.name)) {
         usedGroups.add(group.name);
         groupLabel = labelOf(group);
       }

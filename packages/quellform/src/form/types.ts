@@ -75,6 +75,8 @@ export interface DraftController {
   /** Moves at once; a host that may interrupt a recording calls `finishRecordings` first. */
   goToQuestion(name: string): GoToQuestionResult;
   openPreview(): void;
+  /** Back to the questions; false when they are what shows already. */
+  closePreview(): boolean;
   showProblems(): void;
 }
 
