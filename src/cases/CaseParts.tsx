@@ -1,7 +1,8 @@
 /** The pieces of the screen that follows up one death. */
 import { Fragment, type ReactNode } from 'react';
-import { Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
+import { Field } from '../kit/Field';
 import { Button, ChoiceRow, TextField } from '../kit/phoneControls';
 import { Card, Notice, Separator } from '../kit/phoneLists';
 import { sexLabel } from '../kit/sexLabel';
@@ -35,12 +36,16 @@ function localDay(value: string | null | undefined): string | undefined {
 
 function Lines({ lines, muted = false }: { lines: Line[]; muted?: boolean }) {
   const styles = useUiStyles();
-  return lines.map(([labelKey, value]) =>
-    value === undefined || value === null || value === '' ? null : (
-      <Text key={labelKey} style={muted ? styles.muted : styles.text}>
-        {`${t(labelKey)}: ${value}`}
-      </Text>
-    ),
+  const filled = lines.filter(([, value]) => value !== undefined && value !== null && value !== '');
+  if (filled.length === 0) return null;
+  return (
+    <View style={sheet.lines}>
+      {filled.map(([labelKey, value]) => (
+        <Text key={labelKey} style={muted ? styles.muted : styles.text}>
+          {`${t(labelKey)}: ${value}`}
+        </Text>
+      ))}
+    </View>
   );
 }
 
@@ -53,7 +58,7 @@ function Phones({ view, phones }: PartProps & { phones: readonly Value[] }) {
     return (
       // biome-ignore lint/suspicious/noArrayIndexKey: the first and the second number keep their places
       <Row key={index}>
-        <Text style={styles.text}>{number}</Text>
+        <Text style={[styles.text, sheet.phone]}>{number}</Text>
         {deathPhoneUrl(number) && (
           <Button
             kind="secondary"
@@ -77,12 +82,14 @@ function Location({ view, place }: PartProps & { place: Parameters<typeof deathF
       <Row>
         <Button
           kind="secondary"
+          style={sheet.grow}
           label={t('directions')}
           disabled={busy}
           onPress={() => void actions.openDirections(fix)}
         />
         <Button
           kind="secondary"
+          style={sheet.grow}
           label={t('shareLocation')}
           disabled={busy}
           onPress={() => void actions.shareLocation(fix)}
@@ -201,8 +208,20 @@ export function ActionArea({ view }: PartProps) {
   const isOff = !shown.db || busy;
   return (
     <Row>
-      <Button kind="secondary" label={t('logAttempt')} disabled={isOff} onPress={() => openForm('attempt')} />
-      <Button kind="secondary" label={t('setVisit')} disabled={isOff} onPress={() => openForm('visit')} />
+      <Button
+        kind="secondary"
+        style={sheet.grow}
+        label={t('logAttempt')}
+        disabled={isOff}
+        onPress={() => openForm('attempt')}
+      />
+      <Button
+        kind="secondary"
+        style={sheet.grow}
+        label={t('setVisit')}
+        disabled={isOff}
+        onPress={() => openForm('visit')}
+      />
     </Row>
   );
 }
@@ -228,7 +247,7 @@ function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
         </Card>
       )}
       {(form.kind === 'visit' || form.outcome !== 'refused') && (
-        <>
+        <Field>
           <Text style={styles.muted}>{t('visitDate')}</Text>
           <TextField
             accessibilityLabel={t('visitDate')}
@@ -239,11 +258,17 @@ function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
             value={form.date}
             onChangeText={(date) => setForm({ ...form, date })}
           />
-        </>
+        </Field>
       )}
       <Row>
-        <Button label={t('save')} disabled={busy} onPress={() => void actions.saveAction()} />
-        <Button kind="secondary" label={t('cancel')} disabled={busy} onPress={() => setForm(undefined)} />
+        <Button style={sheet.grow} label={t('save')} disabled={busy} onPress={() => void actions.saveAction()} />
+        <Button
+          kind="secondary"
+          style={sheet.grow}
+          label={t('cancel')}
+          disabled={busy}
+          onPress={() => setForm(undefined)}
+        />
       </Row>
     </View>
   );
@@ -258,8 +283,10 @@ export function QueuedAction({ view, action }: PartProps & { action: CaseAction 
       : t('actionVisit', { date: localDay(action.body.next_visit_at) ?? '-' });
   return (
     <Card>
-      <Text style={styles.text}>{text}</Text>
-      <QueueState isHeld={isHeld} />
+      <View>
+        <Text style={styles.text}>{text}</Text>
+        <QueueState isHeld={isHeld} />
+      </View>
       {isHeld && (
         <Row>
           <Button
@@ -279,3 +306,9 @@ export function QueuedAction({ view, action }: PartProps & { action: CaseAction 
     </Card>
   );
 }
+
+const sheet = StyleSheet.create({
+  lines: { gap: spacing.xxs },
+  grow: { flexGrow: 1 },
+  phone: { flexGrow: 1, flexShrink: 1 },
+});

@@ -2,7 +2,7 @@
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useMemo, useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RefusalPanel } from '../interview/RefusalPanel';
 import { useStableAccount } from '../interview/useStableAccount';
@@ -131,8 +131,9 @@ function SaveButtons({ form }: FormProps) {
     void actions.save(startAfter);
   };
   return (
-    <>
+    <Row>
       <Button
+        style={sheet.grow}
         label={t('save')}
         disabled={isOff || saving}
         loading={saving && !isStarting}
@@ -141,13 +142,14 @@ function SaveButtons({ form }: FormProps) {
       {session.mode !== 'server' && canStart && (
         <Button
           kind="secondary"
+          style={sheet.grow}
           label={t('registerSaveStart')}
           disabled={isOff || saving}
           loading={saving && isStarting}
           onPress={() => save(true)}
         />
       )}
-    </>
+    </Row>
   );
 }
 
@@ -209,3 +211,5 @@ function RefusalScreen({ form }: FormProps) {
     </Screen>
   );
 }
+
+const sheet = StyleSheet.create({ grow: { flexGrow: 1 } });

@@ -101,7 +101,7 @@ export function SiteEntry({ form }: FormProps) {
   const missing = places.projects.length > 1 && !projectId ? 'chooseProject' : 'noSites';
   return (
     <View style={{ gap: spacing.xxs }}>
-      <FieldLabel label={label} />
+      <FieldLabel label={label} required={!isFixed} />
       {isFixed && target && <Text style={styles.muted}>{target.label}</Text>}
       {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(missing)}</Text>}
       {!isFixed && targets.length > 0 && (
@@ -236,11 +236,13 @@ export const InformantSection = memo(({ form }: FormProps) => {
 });
 
 function ConsentRecorded({ form }: FormProps) {
+  const { ui } = useTheme();
   const readOnly = usePiece(form, (state) => state.readOnly);
   const change = (
     <Button
       size="sm"
       kind="secondary"
+      style={[sheet.change, { backgroundColor: ui.card }]}
       label={t('consentChange')}
       disabled={useFormOff(form)}
       onPress={() => form.session.choose({ consent: undefined })}
@@ -263,16 +265,17 @@ function ConsentPanel({ form }: FormProps) {
 }
 
 const sheet = StyleSheet.create({
+  change: { alignSelf: 'flex-start' },
   grow: { flex: 1 },
   hint: { paddingHorizontal: spacing.md },
   site: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: spacing.xs,
-    minHeight: controls.minHeight,
-    borderWidth: 1,
+    minHeight: controls.minTouchTarget,
+    borderWidth: 2,
     borderRadius: radius.lg,
-    paddingHorizontal: spacing.md,
+    paddingHorizontal: spacing.sm,
     paddingVertical: spacing.xs,
   },
 });

@@ -1,14 +1,15 @@
 /** The deaths that the user has registered: to correct one, or to register the next. */
 import { useRouter } from 'expo-router';
-import { Text } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { signOut } from '../accounts/signOut';
 import { useAppState } from '../app-state/appState';
 import { Button } from '../kit/phoneControls';
 import { Card } from '../kit/phoneLists';
-import { Screen, useUiStyles } from '../kit/ui';
+import { Row, Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { confirmSignOut } from '../shell/signOutQuestion';
 import { OfflineNotice, SkeletonCards, StateView } from '../shell/stateViews';
+import { dateOnly } from './interviewList';
 import { type ListedDeath, type RegisteredDeathsProps, useRegisteredDeaths } from './useRegisteredDeaths';
 
 export function RegisteredDeaths(props: RegisteredDeathsProps) {
@@ -42,14 +43,17 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
   return (
     <Screen title={t('reportedDeaths')}>
       <Text style={styles.muted}>{account.name}</Text>
-      {account.collection_access && (
-        <Button
-          kind="secondary"
-          label={t('worklistTitle')}
-          onPress={() => router.replace({ pathname: '/worklist', params: { userId } })}
-        />
-      )}
-      <Button label={t('newDeath')} onPress={() => register()} />
+      <Row>
+        {account.collection_access && (
+          <Button
+            kind="secondary"
+            style={sheet.grow}
+            label={t('worklistTitle')}
+            onPress={() => router.replace({ pathname: '/worklist', params: { userId } })}
+          />
+        )}
+        <Button style={sheet.grow} label={t('newDeath')} onPress={() => register()} />
+      </Row>
       {offline && <OfflineNotice />}
       <Button kind="secondary" label={t('refresh')} loading={loading} disabled={offline} onPress={() => void load()} />
       {offline && <Text style={styles.muted}>{t('refreshNeedsConnection')}</Text>}
@@ -73,10 +77,14 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
       )}
       {deaths.map((death) => (
         <Card key={death.death_id}>
-          <Text style={styles.headline}>{death.deceased_name ?? death.unique_id}</Text>
-          <Text style={styles.muted}>
-            {[death.unique_id, death.date_of_death, death.unit_name || death.org_unit_name].filter(Boolean).join(' · ')}
-          </Text>
+          <View>
+            <Text style={styles.headline}>{death.deceased_name ?? death.unique_id}</Text>
+            <Text style={styles.muted}>
+              {[death.unique_id, dateOnly(death.date_of_death), death.unit_name || death.org_unit_name]
+                .filter(Boolean)
+                .join(' · ')}
+            </Text>
+          </View>
           <Button kind="secondary" label={t('editRegistration')} onPress={() => edit(death)} />
         </Card>
       ))}
@@ -94,3 +102,5 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
     </Screen>
   );
 }
+
+const sheet = StyleSheet.create({ grow: { flexGrow: 1 } });

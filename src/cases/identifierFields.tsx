@@ -7,6 +7,7 @@ import { spacing } from '../kit/theme';
 import { monoFont, Row, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { checkIdentifier, type IdentifierType, type IdentifierValues, typedCaret } from '../store/identifiers';
+import { useFieldEdge } from './fieldEdge';
 import { identifierIssueText } from './identifierTexts';
 
 /** Room for separators that the check takes out again. */
@@ -57,6 +58,7 @@ function IdentifierRow({
   edge = false,
 }: Omit<IdentifierFieldsProps, 'types' | 'title'> & { type: IdentifierType }) {
   const styles = useUiStyles();
+  const outline = useFieldEdge(edge);
   const caret = useRef({ start: 0, end: 0 });
   const [moved, setMoved] = useState<{ start: number; end: number }>();
   const { code, label, example, max_length, required_at_report: required = false } = type;
@@ -86,7 +88,7 @@ function IdentifierRow({
           if (typed.caret !== undefined) setMoved({ start: typed.caret, end: typed.caret });
           onChange(code, typed.value);
         }}
-        style={[{ fontFamily: monoFont }, edge && styles.inputHairline]}
+        style={[{ fontFamily: monoFont }, outline]}
       />
       {example ? <FieldHint>{t('idExample', { example })}</FieldHint> : null}
       {message ? (

@@ -6,6 +6,7 @@ import { spacing, useTheme } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { normalisePhone, PHONE_PLACEHOLDER, phoneDigits, phoneDisplay } from '../store/phoneNumbers';
+import { useFieldEdge } from './fieldEdge';
 
 export interface PhoneFieldProps {
   label: string;
@@ -30,6 +31,7 @@ export function PhoneField({
   edge = false,
 }: PhoneFieldProps) {
   const styles = useUiStyles();
+  const outline = useFieldEdge(edge);
   return (
     <View style={{ gap: spacing.xxs }}>
       <TextField
@@ -42,7 +44,7 @@ export function PhoneField({
         value={phoneDisplay(value)}
         onChangeText={(text) => onChange(phoneDigits(text, value))}
         onBlur={() => onValidity?.(value === '' || normalisePhone(value) !== null)}
-        style={edge && styles.inputHairline}
+        style={outline}
       />
       {error ? (
         <Text accessibilityRole="alert" style={styles.error}>
@@ -115,7 +117,7 @@ const MIN_LINES = 2;
 const MAX_LINES = 6;
 
 export function MultilineInput({ label, value, onChange, disabled = false, edge = false }: MultilineInputProps) {
-  const styles = useUiStyles();
+  const outline = useFieldEdge(edge);
   const { lineHeight } = useTheme().typography.body;
   const [content, setContent] = useState(0);
   const height = Math.min(Math.max(content, MIN_LINES * lineHeight), MAX_LINES * lineHeight) + INSET;
@@ -131,7 +133,7 @@ export function MultilineInput({ label, value, onChange, disabled = false, edge 
         // A browser tells the field's own height while the text needs less, and the field would grow and grow.
         if (needed > height || needed < height - BORDERS) setContent(needed);
       }}
-      style={[edge && styles.inputHairline, { height, textAlignVertical: 'top' }]}
+      style={[outline, { height, textAlignVertical: 'top' }]}
     />
   );
 }

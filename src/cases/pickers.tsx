@@ -280,5 +280,11 @@ const sheet = StyleSheet.create({
   },
   choiceText: { flex: 1 },
   project: { flexShrink: 1 },
-  projectButton: { minHeight: controls.minTouchTarget, justifyContent: 'center', alignSelf: 'flex-start' },
+  projectButton: {
+    minHeight: controls.minTouchTarget,
+    // Its text keeps the place that it has where there is nothing to press.
+    marginVertical: -spacing.xs,
+    justifyContent: 'center',
+    alignSelf: 'flex-start',
+  },
 });

@@ -18,7 +18,9 @@ export const openDateSettings = (): Promise<void> =>
     .catch(dialogs.openAppSettings)
     .catch(() => {});
 
-function ClockActions() {
+/** On the band, buttons in the usual colours would drown in its ground. */
+function ClockActions({ onBand = false }: { onBand?: boolean }) {
+  const { colors } = useTheme();
   const { server } = useShell();
   const [busy, setBusy] = useState(false);
   const [failed, setFailed] = useState(false);
@@ -32,9 +34,14 @@ function ClockActions() {
   return (
     <>
       <Row>
-        <Button label={t('clockOpenSettings')} onPress={() => void openDateSettings()} />
+        <Button
+          label={t('clockOpenSettings')}
+          {...(onBand && { labelColor: colors.warning, style: { backgroundColor: colors.onAccent } })}
+          onPress={() => void openDateSettings()}
+        />
         <Button
           kind="secondary"
+          {...(onBand && { labelColor: colors.onAccent, style: [sheet.outlined, { borderColor: colors.onAccent }] })}
           label={t('clockRecheck')}
           loading={busy}
           disabled={busy || !server}
@@ -60,7 +67,7 @@ export function ClockWarning() {
       testID="clock-warning"
     >
       <Text style={[typography.body, { color: colors.onAccent }]}>{clockMessage(clock)}</Text>
-      <ClockActions />
+      <ClockActions onBand />
     </View>
   );
 }
@@ -84,5 +91,6 @@ export function ClockBlock() {
 }
 
 const sheet = StyleSheet.create({
+  outlined: { backgroundColor: 'transparent', borderWidth: 1 },
   band: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingBottom: spacing.sm },
 });

@@ -103,17 +103,19 @@ function Questions({ screen, standalone, query, setQuery, open, setOpen }: Quest
         accessibilityLabel={t('faqSearch')}
       />
       {entries.length === 0 && <Text style={styles.muted}>{t('faqNone')}</Text>}
-      {entries.map((entry, index) => (
-        <View key={entry.id} style={index > 0 && [sheetStyles.next, { borderTopColor: ui.border }]}>
-          <SheetRow label={entry.question} onPress={() => setOpen(open === entry.id ? undefined : entry.id)} />
-          {(searching || open === entry.id) && (
-            <View style={sheetStyles.answer}>
-              <Text style={styles.text}>{entry.answer}</Text>
-              <GoButton entry={entry} screen={screen} />
-            </View>
-          )}
-        </View>
-      ))}
+      <View>
+        {entries.map((entry, index) => (
+          <View key={entry.id} style={index > 0 && [sheetStyles.next, { borderTopColor: ui.border }]}>
+            <SheetRow label={entry.question} onPress={() => setOpen(open === entry.id ? undefined : entry.id)} />
+            {(searching || open === entry.id) && (
+              <View style={sheetStyles.answer}>
+                <Text style={styles.text}>{entry.answer}</Text>
+                <GoButton entry={entry} screen={screen} />
+              </View>
+            )}
+          </View>
+        ))}
+      </View>
     </>
   );
 }
