@@ -1,5 +1,6 @@
 // With what an interview starts, and starts again after a refusal that the respondent took back: a refusal removes the
 // stored start values together with the answers.
+import { withoutRefusedAnswers } from '@corvelle/quellform/surface';
 import type { Answers, InterviewPrefill } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { getOfflineProfile, standalonePrefill, standaloneProfileMissing } from '../standalone/offlineProfile';
@@ -56,7 +57,9 @@ export async function storeResumedPrefill(
   consent?: KnownConsent,
 ): Promise<void> {
   if (!prefill) return;
-  await restoreResumedPrefill(db, draftId, prefill, startAnswers({ ...interview, prefill }, consent));
+  const answers = startAnswers({ ...interview, prefill }, consent);
+  const taken = withoutRefusedAnswers(interview.definition.instrument, answers);
+  await restoreResumedPrefill(db, draftId, prefill, taken);
 }
 
 /** The interview with other start values, or with none. */
