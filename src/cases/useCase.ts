@@ -14,7 +14,7 @@ import { randomUUID } from '../platform/crypto';
 import { openInterviewerDb, unlockedDb } from '../store/interviewerDb';
 import { type ActionForm, type CaseRecords, canFollowUp, canStart, formFor } from './caseActionRules';
 import { type CaseRoute, useCaseActions } from './caseActions';
-import { loadCase } from './caseLoading';
+import { type LoadedCase, loadCase } from './caseLoading';
 
 interface Shown extends CaseRecords {
   /** Of which account and death this is. */
@@ -24,6 +24,8 @@ interface Shown extends CaseRecords {
   /** Why the server did not take the registration. */
   refusal: string;
   loaded: boolean;
+  /** The registration has become this case meanwhile. */
+  sentAs?: LoadedCase['sentAs'];
 }
 
 const nothing = (identity = ''): Shown => ({ identity, actions: [], refusal: '', loaded: false });
@@ -54,23 +56,25 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
     return () => visit === visits.current;
   };
 
-  const showCase = useStableCallback((found: { death_id: string; project_id: string }) =>
-    router.replace({
-      pathname: '/case',
-      params: { userId, projectId: found.project_id, deathId: found.death_id },
-    }),
-  );
+  const { sentAs } = shown;
+  const isWriting = form !== undefined;
+  useEffect(() => {
+    // What is being written down stays; it finds its case by itself.
+    if (!sentAs || isWriting) return;
+    const { project_id, death_id } = sentAs;
+    router.replace({ pathname: '/case', params: { userId, projectId: project_id, deathId: death_id } });
+  }, [sentAs, isWriting, router, userId]);
 
   const load = useCallback(
     async (db: StoreHandle, isCurrent: () => boolean) => {
-      const { isConflict, sentAs, ...records } = await loadCase(userId, db, { deathId, clientDeathId, projectId });
+      const { isConflict, ...records } = await loadCase(userId, db, { deathId, clientDeathId, projectId });
       if (!isCurrent()) return;
-      if (sentAs) return showCase(sentAs);
+      if (records.sentAs) return setShown((before) => ({ ...before, sentAs: records.sentAs }));
       setShown({ identity, db, ...records, loaded: true });
       void recount();
       if (isConflict) setMessage(t('draftConflictNotice'));
     },
-    [userId, deathId, clientDeathId, projectId, identity, recount, showCase],
+    [userId, deathId, clientDeathId, projectId, identity, recount],
   );
 
   const refresh = useStableCallback(() => {

@@ -1,0 +1,79 @@
+import { act, cleanup, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { Stack } from 'expo-router';
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { connectTestPhone } from '../accounts/testPhone';
+import { AppStateProvider } from '../app-state/AppStateProvider';
+import { type AppState, useAppState } from '../app-state/appState';
+import type { SyncServices } from '../app-state/services';
+import { openPages } from '../app-state/testPages';
+import { randomUUID } from '../platform/crypto';
+import { setSecureItem } from '../platform/secureStore.node';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
+import { saveRegistration } from '../store/registrations';
+import { refreshReferenceData } from '../sync/referenceData';
+import { uploadQueuedWork } from '../sync/uploadQueue';
+import { Case } from './Case';
+import { loadCase } from './caseLoading';
+
+const {
+  interviewer: { userId, email },
+  password,
+  projects: { flat },
+} = PRACTICE;
+
+let phone: ReturnType<typeof connectTestPhone>;
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await setSecureItem('ui_locale', 'en');
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, '246810');
+});
+afterEach(async () => {
+  cleanup();
+  await lockAll();
+  await deleteInterviewerDb(userId);
+  phone.disconnect();
+});
+
+let app: AppState;
+function Layout() {
+  app = useAppState();
+  return app.ready ? <Stack screenOptions={{ headerShown: false, animation: 'none' }} /> : null;
+}
+const pages = {
+  _layout: () => (
+    <AppStateProvider services={{} as SyncServices}>
+      <Layout />
+    </AppStateProvider>
+  ),
+  case: Case,
+};
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
+test('a contact is written down to its end, although the registration is sent meanwhile', async () => {
+  const db = await openInterviewerDb(userId);
+  await refreshReferenceData(userId, db, { force: true });
+  const clientDeathId = randomUUID();
+  const fields = { deceased_name: 'Radha Bai', deceased_sex: 'female', date_of_death: '2026-01-05', age_years: '70' };
+  await saveRegistration(db, {
+    client_death_id: clientDeathId,
+    project_id: flat.projectId,
+    site_id: flat.siteId,
+    fields,
+  });
+
+  openPages(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await press('Log contact attempt');
+  await userEvent.click(screen.getByRole('radio', { name: 'No answer' }));
+  expect(await uploadQueuedWork(userId, db)).toMatchObject({ sent: 1 });
+  act(() => app.dataChanged());
+  // The screen reads the same just before.
+  await act(async () => void (await loadCase(userId, db, { clientDeathId })));
+  expect(screen.getByRole('radio', { name: 'No answer' }).getAttribute('aria-checked')).toBe('true');
+  await press('Save');
+  await screen.findByText('Contact attempt: No answer');
+  await screen.findByText('Interview status: Registered');
+});
