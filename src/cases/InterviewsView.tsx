@@ -1,9 +1,11 @@
 /** The interviewer's list of interviews, with its search and filters. */
+
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { FlatList, RefreshControl, StyleSheet, Text, View } from 'react-native';
 import { Button, TextField } from '../kit/phoneControls';
 import { spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
+import { keyboardDismissMode } from '../platform/input';
 import { OfflineNotice, SkeletonCards, StateView } from '../shell/stateViews';
 import { FilterChips, foregroundBody, InterviewCard, mutedCaption, mutedSubhead } from './interviewCards';
 import {
@@ -76,7 +78,7 @@ export function InterviewsView(props: InterviewsViewProps) {
       data={entries}
       keyExtractor={({ key }) => key}
       renderItem={({ item }) => <View style={sheet.entry}>{drawEntry(item)}</View>}
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={keyboardDismissMode}
       keyboardShouldPersistTaps="handled"
       style={sheet.list}
       contentContainerStyle={sheet.content}

@@ -1,4 +1,5 @@
 /** The sheet of choices that the interviewer's screens share, and the pickers of projects and places built on it. */
+
 import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
@@ -9,6 +10,7 @@ import { Touchable } from '../kit/Touchable';
 import { controls, spacing, useTheme } from '../kit/theme';
 import { Row, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
+import { keyboardDismissMode } from '../platform/input';
 import { isInternalPlaceholderUnit } from '../server/orgUnits';
 import { BottomSheet } from '../shell/BottomSheet';
 import { type ChainLookup, type Place, pickerModel, recentTarget, rowLabel, type SiteTarget } from './sitePicker';
@@ -91,7 +93,7 @@ function ChoiceList({
       <FlatList
         data={entries}
         keyExtractor={({ key }) => key}
-        keyboardDismissMode="on-drag"
+        keyboardDismissMode={keyboardDismissMode}
         keyboardShouldPersistTaps="handled"
         ListEmptyComponent={<Text style={[styles.text, sheet.line, muted]}>{t('pickerNoMatch')}</Text>}
         ListFooterComponent={

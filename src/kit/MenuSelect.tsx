@@ -1,4 +1,5 @@
 /** The drop-down field of desk forms, with a menu placed where it fits. */
+
 import { useRef, useState } from 'react';
 import {
   type AccessibilityValue,
@@ -14,6 +15,7 @@ import {
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { t as translate } from '../language/i18n';
+import { keyboardDismissMode } from '../platform/input';
 import { CHIP_MIN_WIDTH, Chevron, ControlText, FieldButton, gap, HIT_SLOP, uiRadius, useUi } from './formKit';
 import { ModalWindow } from './ModalWindow';
 import { Touchable } from './Touchable';
@@ -147,7 +149,7 @@ function Menu({ label, trigger, options, selected, onClose, onSelect }: MenuProp
     </Touchable>
   );
 
-  const scrolling = { keyboardShouldPersistTaps: 'handled', keyboardDismissMode: 'on-drag' } as const;
+  const scrolling = { keyboardShouldPersistTaps: 'handled', keyboardDismissMode } as const;
   // The selected option opens as the third row, in sight of what comes before it.
   const first = Math.max(0, options.findIndex((item) => item.value === selected) - 2);
 

@@ -1,4 +1,4 @@
-import { render, renderHook, screen } from '@testing-library/react';
+import { fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import type { ReactNode } from 'react';
 import { Text } from 'react-native';
@@ -29,6 +29,20 @@ test('a busy button keeps its name and takes no presses', async () => {
 
   rerender(<Button label="Send" selected={false} />);
   screen.getByRole('tab', { name: 'Send', selected: false });
+});
+
+test('a field goes on being filled in while its screen scrolls', () => {
+  render(
+    <SafeAreaProvider>
+      <Screen title="Register">
+        <TextField accessibilityLabel="Name" />
+      </Screen>
+    </SafeAreaProvider>,
+  );
+  const field = screen.getByRole('textbox', { name: 'Name' });
+  field.focus();
+  for (let node = field.parentElement; node; node = node.parentElement) fireEvent.scroll(node);
+  expect(document.activeElement).toBe(field);
 });
 
 test('choices tell their state and are made by touch and by keyboard, once each', async () => {

@@ -1,8 +1,10 @@
 /** The common ground of phone screens: the scaffold that every screen stands in, and what its controls share. */
+
 import { createContext, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, type HostInstance, ScrollView, type ScrollViewInstance, Text, View } from 'react-native';
 import { type Edge, SafeAreaView } from 'react-native-safe-area-context';
 import { t } from '../language/i18n';
+import { keyboardDismissMode } from '../platform/input';
 import { heading } from './accessibility';
 import { useShell } from './shellContext';
 import { controls, useTheme } from './theme';
@@ -110,7 +112,7 @@ export function Screen({
       ref={scrollRef}
       style={[ui.mainScroll, page]}
       automaticallyAdjustKeyboardInsets
-      keyboardDismissMode="on-drag"
+      keyboardDismissMode={keyboardDismissMode}
       keyboardShouldPersistTaps="handled"
     >
       {content}

@@ -15,6 +15,7 @@ export function onKeyboard(listener: (top: number | null) => void): () => void {
   return () => keyboardListeners.delete(listener);
 }
 
+export const keyboardDismissMode: 'on-drag' | 'none' = 'none';
 export const keyboardVisible = (): boolean => keyboardTop !== null;
 export const hideKeyboard = (): void => moveKeyboard(null);
 

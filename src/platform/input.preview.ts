@@ -15,6 +15,8 @@ export const pressBack = (): boolean => [...backListeners].reverse().some((liste
 export const onKeyboard =
   (_listener: (top: number | null) => void): (() => void) =>
   () => {};
+/** In a page every scrolling would count, the page's own too, and take the focus from the field that is being filled in. */
+export const keyboardDismissMode: 'on-drag' | 'none' = 'none';
 export const keyboardVisible = (): boolean => false;
 export function hideKeyboard(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

@@ -19,5 +19,7 @@ export function onKeyboard(listener: (top: number | null) => void): () => void {
   };
 }
 
+/** A finger that scrolls puts the keyboard away. */
+export const keyboardDismissMode: 'on-drag' | 'none' = 'on-drag';
 export const keyboardVisible = (): boolean => Keyboard.isVisible();
 export const hideKeyboard = (): void => Keyboard.dismiss();

@@ -5,6 +5,8 @@ export const onBackKey =
 export const onKeyboard =
   (_listener: (top: number | null) => void): (() => void) =>
   () => {};
+/** In a page every scrolling would count, the page's own too, and take the focus from the field that is being filled in. */
+export const keyboardDismissMode: 'on-drag' | 'none' = 'none';
 export const keyboardVisible = (): boolean => false;
 export function hideKeyboard(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

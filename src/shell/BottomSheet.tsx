@@ -1,4 +1,5 @@
 /** A sheet that rises from the bottom of the screen, and the rows that stand in it. */
+
 import type { ReactNode } from 'react';
 import { KeyboardAvoidingView, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -7,6 +8,7 @@ import { ModalWindow } from '../kit/ModalWindow';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
+import { keyboardDismissMode } from '../platform/input';
 
 export interface BottomSheetProps {
   visible: boolean;
@@ -70,7 +72,7 @@ export function BottomSheet({
             <ScrollView
               style={sheet.scroll}
               contentContainerStyle={sheet.content}
-              keyboardDismissMode="on-drag"
+              keyboardDismissMode={keyboardDismissMode}
               keyboardShouldPersistTaps="handled"
             >
               {children}

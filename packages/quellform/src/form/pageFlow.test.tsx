@@ -45,6 +45,14 @@ test('an interview from the first question to its end', async () => {
   expect(store.written.at(-1)?.data).toEqual(onComplete.mock.lastCall?.[0].data);
 });
 
+test('an answer goes on being typed while the page scrolls', async () => {
+  await drawForm(interview);
+  const field = screen.getAllByRole('textbox')[0];
+  field?.focus();
+  for (let node = field?.parentElement; node; node = node.parentElement) fireEvent.scroll(node);
+  expect(document.activeElement).toBe(field);
+});
+
 test('an unfinished date holds the page, whatever the other answers are', async () => {
   const onValidation = vi.fn();
   await drawForm(interview, { onValidation, initialData: { name: 'Asha', story: 'Fever' } });

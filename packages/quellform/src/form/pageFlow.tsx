@@ -1,4 +1,5 @@
 /** One section of the interview on a page: its questions, the way through the sections, and the footer. */
+
 import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
@@ -8,6 +9,7 @@ import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
 import { QuestionRow, type QuestionRowProps } from './questionRow';
 import { choiceWordsIn } from './questionTexts';
+import { fieldScrolling } from './scrolling';
 import {
   NARROW_LAYOUT_WIDTH,
   RAIL_LAYOUT_MIN_WIDTH,
@@ -281,8 +283,7 @@ export function FormPage(props: FormPageProps) {
         <>
           <ScrollView
             ref={place.scrollView}
-            keyboardDismissMode="on-drag"
-            keyboardShouldPersistTaps="handled"
+            {...fieldScrolling}
             onContentSizeChange={place.onContentSizeChange}
             style={styles.page}
           >

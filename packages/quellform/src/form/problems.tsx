@@ -1,10 +1,12 @@
 /** The list of everything that still needs fixing, each with the way to its question. */
+
 import { memo } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';
 import { Dialog } from './dialog';
 import { useElements } from './elements';
 import type { ProblemRow } from './problemRows';
+import { fieldScrolling } from './scrolling';
 import { problemsStyles as styles } from './styles';
 import type { SafeInsets } from './types';
 
@@ -67,7 +69,7 @@ export const ProblemsDialog = memo(function ProblemsDialog({
       glyph={styles.closeGlyph}
       portalThemeStyle={portalThemeStyle}
     >
-      <ScrollView keyboardDismissMode="on-drag" keyboardShouldPersistTaps="handled" style={styles.list}>
+      <ScrollView {...fieldScrolling} style={styles.list}>
         {rows.length === 0 && <Text style={styles.empty}>{messages.problemsNone}</Text>}
         {rows.map((row) => (
           <Problem key={row.key} row={row} messages={messages} onGo={onGo} />

@@ -2,11 +2,13 @@
  * Where the interviewer is among the sections, and the way to any other: a rail beside a wide page, a strip with a
  * drawer above a narrower one.
  */
+
 import { type ComponentType, Fragment, memo, type RefObject, useCallback, useRef, useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';
 import { Dialog } from './dialog';
 import { useElements } from './elements';
+import { fieldScrolling } from './scrolling';
 import { currentStep, StepCircle, stepName, VerticalStepper } from './sectionSteps';
 import type { SectionItem } from './sections';
 import { navigationStyles as styles } from './styles';
@@ -227,7 +229,7 @@ export const SectionDrawer: ComponentType<SectionDrawerProps> = memo(function Se
       openedBy={toggleRef}
       portalThemeStyle={portalThemeStyle}
     >
-      <ScrollView keyboardDismissMode="on-drag" keyboardShouldPersistTaps="handled" style={styles.panelList}>
+      <ScrollView {...fieldScrolling} style={styles.panelList}>
         <VerticalStepper
           roomy
           items={items}

@@ -1,4 +1,5 @@
 /** The phone's list for one part of a date: a button that opens all choices, and a field to type a year directly. */
+
 import { useState } from 'react';
 import {
   Modal,
@@ -14,6 +15,7 @@ import {
 } from 'react-native';
 import { foldDigits } from '../controls/numberText';
 import type { SelectElementProps, SelectOption } from '../controls/types';
+import { fieldScrolling } from '../form/scrolling';
 import { defaultDarkFormTheme, defaultFormTheme, type FormTheme, useFormTheme } from '../form/theme';
 import { applyNativeTheme } from '../form/themeBridge';
 
@@ -68,7 +70,7 @@ function OptionList({ entries, colours, onClose, ...props }: OptionListProps) {
               style={[styles.typed, text, { color: colours.text, borderColor: colours.borderStrong }]}
             />
           )}
-          <ScrollView keyboardDismissMode="on-drag" keyboardShouldPersistTaps="handled" testID={`${testID}-options`}>
+          <ScrollView {...fieldScrolling} testID={`${testID}-options`}>
             {entries.map((entry) => (
               <Pressable
                 key={entry.value}
