@@ -7,9 +7,11 @@ import { StateView } from './shell/stateViews';
 /** The page of a path whose screen does not exist yet. */
 export function ComingLater() {
   const router = useRouter();
+  // Mostly a home screen has led here; the first screen of all would show a list of profiles instead.
+  const leave = () => (router.canGoBack() ? router.back() : goHome(router));
   return (
     <Screen>
-      <StateView title={t('screenComingLater')} actionLabel={t('home')} onAction={() => goHome(router)} />
+      <StateView title={t('screenComingLater')} actionLabel={t('home')} onAction={leave} />
     </Screen>
   );
 }

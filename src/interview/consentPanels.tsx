@@ -99,19 +99,23 @@ export function RespondentConsentPanel({
       <Text style={[typography.subhead, { color: ui.mutedForeground }]}>{t('consentIntro')}</Text>
       {languages.length > 1 && (
         <View style={sheet.row}>
-          {languages.map((code) => (
-            <Button
-              key={code}
-              size="sm"
-              kind={code === notice.language ? 'primary' : 'secondary'}
-              label={LANGUAGE_LABELS.get(code) ?? code.toUpperCase()}
-              accessibilityLabel={code}
-              onPress={() => {
-                setLanguage(code);
-                setTicks({});
-              }}
-            />
-          ))}
+          {languages.map((code) => {
+            const name = LANGUAGE_LABELS.get(code) ?? code.toUpperCase();
+            return (
+              <Button
+                key={code}
+                size="sm"
+                kind={code === notice.language ? 'primary' : 'secondary'}
+                label={name}
+                accessibilityLabel={code}
+                accessibilityHint={name}
+                onPress={() => {
+                  setLanguage(code);
+                  setTicks({});
+                }}
+              />
+            );
+          })}
         </View>
       )}
       <NoticeAndPurposes
@@ -250,9 +254,14 @@ export function NoticeAndPurposes({ notice, granted, onToggle, onSetAll }: Notic
       <View style={[sheet.notice, { borderColor: ui.border, backgroundColor: ui.card }]}>
         {paragraphsOf(notice.text).map((paragraph, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the paragraphs of one text never move
-          <Text key={index} {...spoken} style={[typography.body, { color: ui.foreground }]}>
-            {paragraph}
-          </Text>
+          <View key={index} style={sheet.paragraph}>
+            {paragraph.split(/\r?\n/).map((line, number) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: nor do their lines
+              <Text key={number} {...spoken} style={[typography.body, { color: ui.foreground }]}>
+                {line}
+              </Text>
+            ))}
+          </View>
         ))}
       </View>
       <View style={sheet.purposesHead}>
@@ -329,6 +338,8 @@ const sheet = StyleSheet.create({
   panel: { gap: spacing.sm },
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.xs },
   notice: { gap: spacing.sm, borderWidth: 1, borderRadius: radius.lg, padding: spacing.md },
+  /** The points of a list stay apart. */
+  paragraph: { gap: spacing.xxs },
   purposesHead: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -42,6 +42,8 @@ export interface ButtonProps {
   /** Shows a spinner and takes no presses. */
   loading?: boolean | undefined;
   accessibilityLabel?: string | undefined;
+  /** What a screen reader adds to the label. */
+  accessibilityHint?: string | undefined;
   expanded?: boolean | undefined;
   /** When given, the button is a tab. */
   selected?: boolean | undefined;
@@ -59,6 +61,7 @@ export function Button({
   disabled = false,
   loading = false,
   accessibilityLabel = label,
+  accessibilityHint,
   expanded,
   selected,
   style,
@@ -78,6 +81,7 @@ export function Button({
     <Touchable
       accessibilityRole={selected === undefined ? 'button' : 'tab'}
       accessibilityLabel={accessibilityLabel}
+      accessibilityHint={accessibilityHint}
       accessibilityState={{
         disabled: disabled || loading,
         busy: loading,

@@ -4,6 +4,7 @@ import * as database from './database.preview';
 import { pressBack } from './input.preview';
 import { previewBase } from './preview/base';
 import { held, phoneLifecycle, phoneSettings, setPhone, setPhoneLifecycle, showCode } from './preview/phone';
+import { dismissSheet } from './preview/sheet';
 
 const TrueDate = Date;
 const phoneNow = () => TrueDate.now() + phoneSettings().clockOffset;
@@ -22,7 +23,7 @@ const firstEntry = navigation?.currentEntry?.index;
 const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true"]') !== null;
 
 function back(): void {
-  if (pressBack()) return;
+  if (dismissSheet() || pressBack()) return;
   if (hasWindow()) document.dispatchEvent(new KeyboardEvent('keyup', { key: 'Escape' }));
   else if (!navigation) history.back();
   else if (navigation.currentEntry?.index === firstEntry) setPhoneLifecycle('background');

@@ -1,13 +1,13 @@
 /** Asks for the interviewer's profile: when standalone mode is set up, and wherever the profile is changed later. */
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import { Button, ChoiceRow, FieldLabel, TextField, TextLink } from '../kit/phoneControls';
+import { Button, ChoiceRow, FieldHint, FieldLabel, TextField, TextLink } from '../kit/phoneControls';
 import { Card, Notice, Separator } from '../kit/phoneLists';
 import { controls, spacing } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
 import { t } from '../language/i18n';
-import type { MortalityLevel, OfflineProfile, ProfileSex } from './offlineProfile';
+import type { MortalityLevel, OfflineProfile, ProfileSex, RequiredProfileField } from './offlineProfile';
 
 export interface FieldProps {
   label: string;
@@ -15,14 +15,18 @@ export interface FieldProps {
   onChange: (text: string) => void;
   required?: boolean | undefined;
   numeric?: boolean | undefined;
+  hint?: string | false | undefined;
+  invalid?: boolean | undefined;
 }
 
-export function Field({ label, value, onChange, required, numeric = false }: FieldProps) {
+export function Field({ label, value, onChange, required, numeric = false, hint, invalid }: FieldProps) {
   return (
     <View style={{ gap: spacing.xs }}>
       <FieldLabel label={label} required={required} />
+      {hint ? <FieldHint>{hint}</FieldHint> : null}
       <TextField
         onCard
+        invalid={invalid}
         accessibilityLabel={label}
         autoCapitalize="none"
         keyboardType={numeric ? 'number-pad' : 'default'}
@@ -109,6 +113,8 @@ export interface OfflineProfileFormProps {
   cancelLabel?: string | undefined;
   /** An interview can only start with the whole profile, so nothing is folded away. */
   allRequired?: boolean | undefined;
+  /** What was wrong when the form was last sent off. */
+  missing?: readonly RequiredProfileField[] | undefined;
 }
 
 export function OfflineProfileForm({
@@ -121,6 +127,7 @@ export function OfflineProfileForm({
   onCancel,
   cancelLabel,
   allRequired = false,
+  missing = [],
 }: OfflineProfileFormProps) {
   const styles = useUiStyles();
   const [values, setValues] = useState(() => entered(initialProfile));
@@ -158,8 +165,19 @@ export function OfflineProfileForm({
   return (
     <>
       <Card label={t('offlineProfileSectionProfile')}>
-        <Field label={t('offlineProfileName')} {...field('name')} required={allRequired} />
-        <Field label={t('offlineProfileCountry')} {...field('country')} required={allRequired} />
+        <Field
+          label={t('offlineProfileName')}
+          {...field('name')}
+          required={allRequired}
+          hint={allRequired && t('profileNameHint')}
+          invalid={missing.includes('name')}
+        />
+        <Field
+          label={t('offlineProfileCountry')}
+          {...field('country')}
+          required={allRequired}
+          invalid={missing.includes('country')}
+        />
         {!allRequired && (
           <TextLink
             label={t(opened ? 'offlineProfileHideOptional' : 'offlineProfileShowOptional')}
@@ -171,7 +189,14 @@ export function OfflineProfileForm({
         <>
           {/* Age and sex are not optional where the whole profile is needed. */}
           <Card label={allRequired ? undefined : t('offlineProfileSectionOptional')}>
-            <Field label={t('offlineProfileAge')} {...field('age')} required={allRequired} numeric />
+            <Field
+              label={t('offlineProfileAge')}
+              {...field('age')}
+              required={allRequired}
+              numeric
+              hint={allRequired && t('profileAgeHint')}
+              invalid={missing.includes('age_years')}
+            />
             <ChoiceGroup label={t('offlineProfileSex')} choices={sexes()} {...choice('sex')} />
             <Field label={t('offlineProfileDesignation')} {...field('designation')} />
             <Field label={t('offlineProfileFacility')} {...field('facility_name')} />

@@ -1,8 +1,9 @@
 /** One interview on the standalone home: whose it is, how far it is, and its next step. */
-import { Text } from 'react-native';
+import { Text, View } from 'react-native';
 import { Button } from '../kit/phoneControls';
 import { Card, DetailsChip, Notice } from '../kit/phoneLists';
 import { sexLabel } from '../kit/sexLabel';
+import { spacing, useTheme } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
 import { t } from '../language/i18n';
@@ -28,6 +29,7 @@ export interface RecordCardProps {
 
 export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps) {
   const styles = useUiStyles();
+  const { ui, typography } = useTheme();
   const { id, name, age_years, sex, completed, completed_at, updated_at, started_at } = record;
   const identity = [
     name || t('untitledInterview'),
@@ -36,15 +38,17 @@ export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps
   ];
   return (
     <Card>
-      <Text style={styles.headline}>{identity.filter(Boolean).join(' · ')}</Text>
-      <Text selectable style={styles.muted}>
-        {id}
-      </Text>
-      <Text style={styles.muted}>
-        {completed
-          ? t('standaloneCompletedAt', { time: whenText(completed_at ?? updated_at) })
-          : t('standaloneLastEdited', { time: whenText(updated_at) })}
-      </Text>
+      <View style={{ gap: spacing.xxs }}>
+        <Text style={styles.headline}>{identity.filter(Boolean).join(' · ')}</Text>
+        <Text selectable numberOfLines={1} style={[typography.caption, { color: ui.mutedForeground }]}>
+          {id}
+        </Text>
+        <Text style={styles.muted}>
+          {completed
+            ? t('standaloneCompletedAt', { time: whenText(completed_at ?? updated_at) })
+            : t('standaloneLastEdited', { time: whenText(updated_at) })}
+        </Text>
+      </View>
       {record.upload_issue && (
         <>
           <Notice tone="error">{heldText(record.refusal_code)}</Notice>

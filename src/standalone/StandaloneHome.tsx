@@ -1,10 +1,11 @@
 /** The home of a standalone account: its interviews on this phone, and what they depend on. */
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { ActivityIndicator, Text, View } from 'react-native';
+import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
 import { Button } from '../kit/phoneControls';
 import { Card, Notice } from '../kit/phoneLists';
+import { spacing, useTheme } from '../kit/theme';
 import { Row, Screen, useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
 import { t } from '../language/i18n';
@@ -49,6 +50,7 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
   const { lockNow } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
+  const { ui } = useTheme();
   const home = useStandaloneHome(userId);
   const { records, tab, error, missing, now } = home;
   const title = t(listOnly ? 'tabInterviews' : 'standaloneHomeTitle');
@@ -79,8 +81,10 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
       {!listOnly && (
         <>
           <Text style={styles.muted}>{name}</Text>
-          <Notice>{t('standaloneClockNotice')}</Notice>
-          <Text style={styles.text}>{formatWhen(new Date(now).toISOString())}</Text>
+          <Notice>
+            <Text style={[styles.muted, { color: ui.foreground }]}>{t('standaloneClockNotice')}</Text>
+            <Text style={styles.headline}>{formatWhen(new Date(now).toISOString())}</Text>
+          </Notice>
           {backup.due && (
             <Card>
               <Text style={styles.text}>
@@ -107,7 +111,7 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
           )}
         </>
       )}
-      <View accessibilityRole="tablist">
+      <View accessibilityRole="tablist" style={!listOnly && sheet.group}>
         <Row>
           {TABS.map(({ status, label }) => (
             <Button
@@ -140,11 +144,18 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
       ))}
       {error ? <Notice tone="error">{error}</Notice> : null}
       {!listOnly && (
-        <>
-          <Button kind="secondary" label={t('settings')} onPress={openSettings} />
-          <Button kind="secondary" label={t('lockNow')} onPress={() => void lockNow()} />
-        </>
+        <View style={[sheet.group, sheet.sideBySide]}>
+          <Button kind="secondary" label={t('settings')} onPress={openSettings} style={sheet.share} />
+          <Button kind="secondary" label={t('lockNow')} onPress={() => void lockNow()} style={sheet.share} />
+        </View>
       )}
     </Screen>
   );
 }
+
+const sheet = StyleSheet.create({
+  /** Sets what belongs together apart from what stands above it. */
+  group: { marginTop: spacing.sm },
+  sideBySide: { flexDirection: 'row', gap: spacing.xs },
+  share: { flex: 1 },
+});

@@ -17,13 +17,14 @@ import {
   getOfflineProfile,
   type OfflineProfile,
   profileProblemKey,
+  type RequiredProfileField,
   standaloneProfileMissing,
   standaloneProfileMissingText,
 } from './offlineProfile';
 
-function failureText(failure: unknown, profile: OfflineProfile): string {
+function failureText(failure: unknown, missing: readonly RequiredProfileField[]): string {
   const code = failure instanceof Error ? failure.message : '';
-  if (code === 'standalone_profile_incomplete') return standaloneProfileMissingText(standaloneProfileMissing(profile));
+  if (code === 'standalone_profile_incomplete') return standaloneProfileMissingText(missing);
   if (code === 'standalone_server_session_active') return t('standaloneLogoutRequired');
   return t(profileProblemKey(failure) ?? 'standaloneSetupFailed');
 }
@@ -38,6 +39,7 @@ function Setup() {
   const styles = useUiStyles();
   const [profile, setProfile] = useState<OfflineProfile | null>(null);
   const [error, setError] = useState('');
+  const [missing, setMissing] = useState<readonly RequiredProfileField[]>([]);
   const [busy, setBusy] = useState(false);
   const scroll = useRef<ScrollViewInstance>(null);
 
@@ -60,12 +62,14 @@ function Setup() {
   async function create(entered: OfflineProfile): Promise<void> {
     setBusy(true);
     setError('');
+    const lacking = standaloneProfileMissing(entered);
+    setMissing(lacking);
     try {
       const { user_id } = await setUpStandaloneAccount(entered);
       await reload();
       router.replace({ pathname: '/unlock', params: { userId: user_id } });
     } catch (failure) {
-      setError(failureText(failure, entered));
+      setError(failureText(failure, lacking));
     } finally {
       setBusy(false);
     }
@@ -81,6 +85,7 @@ function Setup() {
         submitLabel={t('standaloneCreate')}
         loading={busy}
         error={error}
+        missing={missing}
         onSubmit={(entered) => void create(entered)}
         cancelLabel={t('cancel')}
         onCancel={() => (router.canGoBack() ? router.back() : router.replace('/'))}

@@ -6,6 +6,8 @@ import type { Texts } from './types';
  */
 export const ownTexts = {
   screenComingLater: ['This screen is not part of the app yet.', 'यह स्क्रीन अभी ऐप में नहीं है।'],
+  profileNameHint: ['Letters A to Z and spaces', 'अंग्रेज़ी अक्षर A से Z और खाली जगह'],
+  profileAgeHint: ['18 to 89, or 99 if not stated', '18 से 89, या न बताना हो तो 99'],
   datePickerDay: ['Day', 'दिन'],
   datePickerMonth: ['Month', 'महीना'],
   refusalRefreshFailed: ["Could not refresh the server's refusal. Check the connection and try again.", 'सर्वर से इनकार की स्थिति नहीं मिल सकी। इंटरनेट जाँचें और फिर प्रयास करें।'],

@@ -71,3 +71,10 @@ export function showSheet<T>(
     footer.querySelector('button')?.focus();
   });
 }
+
+/** The back key presses the first button of the sheet on top: "Cancel", or the only one. False when there is no sheet. */
+export function dismissSheet(): boolean {
+  const top = [...document.querySelectorAll('.phone-sheet')].at(-1);
+  top?.querySelector('button')?.click();
+  return top !== undefined;
+}
