@@ -227,8 +227,9 @@ export async function forgetDevice(slot?: Slot): Promise<void> {
   const selected = await loadActiveSlot();
   const target = slot ?? selected;
   await bindLegacyAccounts(target);
-  await deleteSecureItem(slotKey(target, 'device_secret'));
+  // The record first: a phone with a record but no secret could neither sign in nor enrol again.
   await deleteSecureItem(slotKey(target, 'device'));
+  await deleteSecureItem(slotKey(target, 'device_secret'));
   if (target === 'demo' && selected === 'demo') await setActiveSlot('active');
   notifyAccountChange();
 }

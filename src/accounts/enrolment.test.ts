@@ -1,9 +1,9 @@
 import { DEMO_SERVER, enrolmentQr, PRACTICE, PROJECT_SERVER, signInQr } from '../../practice-server/accounts';
 import { answerRequestsWith } from '../platform/http.node';
 import { setSecureItem } from '../platform/secureStore';
-import { secureItems } from '../platform/secureStore.node';
+import { secureItems, secureStoreFault } from '../platform/secureStore.node';
 import { parseScannedQr } from './accountServer';
-import { loadAccounts, loadActiveSlot, loadDevice, loadTokens, setActiveSlot } from './accounts';
+import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens, setActiveSlot } from './accounts';
 import { authedRequest } from './authedRequest';
 import {
   enrolDemoDevice,
@@ -78,6 +78,19 @@ test('a typed server enrols the phone with the password, and the user picks the 
   expect(await loadDevice()).toMatchObject({ project_id: chosen?.project_id, project_name: chosen?.name });
   expect(takePickedHomeProject(severalProjects.userId)).toBe(chosen?.project_id);
   expect(takePickedHomeProject(severalProjects.userId)).toBeUndefined();
+});
+
+test('a phone whose enrolment was forgotten only in part can enrol again', async () => {
+  await enrolDevice(PROJECT_SERVER, PRACTICE.enrolmentCode, ...PHONE);
+  let deleted = 0;
+  secureStoreFault.beforeDelete = () => {
+    deleted += 1;
+    if (deleted === 2) throw new Error('the app ends here');
+  };
+  await expect(forgetDevice()).rejects.toThrow('the app ends here');
+  secureStoreFault.beforeDelete = undefined;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, ...PHONE);
+  expect(await ids()).toEqual([interviewer.userId]);
 });
 
 test('the demo has a phone of its own beside the real one', async () => {
