@@ -1,23 +1,23 @@
 /** The deaths that the user has registered: to correct one, or to register the next. */
 import { useRouter } from 'expo-router';
 import { StyleSheet, Text, View } from 'react-native';
-import { signOut } from '../accounts/signOut';
 import { useAppState } from '../app-state/appState';
 import { Button } from '../kit/phoneControls';
 import { Card } from '../kit/phoneLists';
 import { Row, Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
-import { confirmSignOut } from '../shell/signOutQuestion';
 import { OfflineNotice, SkeletonCards, StateView } from '../shell/stateViews';
+import { useSignOut } from '../shell/useSignOut';
 import { dateOnly } from './interviewList';
 import { type ListedDeath, type RegisteredDeathsProps, useRegisteredDeaths } from './useRegisteredDeaths';
 
 export function RegisteredDeaths(props: RegisteredDeathsProps) {
   const { userId, projectId } = props;
-  const { lockNow, reload, offline } = useAppState();
+  const { lockNow, offline } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
-  const { account, deaths, nextCursor, loading, hint, setHint, load } = useRegisteredDeaths(props);
+  const signOut = useSignOut();
+  const { account, deaths, nextCursor, loading, hint, load } = useRegisteredDeaths(props);
   if (!account) return null;
 
   const register = (params: Record<string, string> = projectId ? { projectId } : {}) =>
@@ -29,16 +29,6 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
       ...(project_id && { projectId: project_id }),
       ...(pageCursor && { registrationCursor: pageCursor }),
     });
-  async function doSignOut(): Promise<void> {
-    try {
-      if (!(await lockNow())) return setHint(t('errGeneric'));
-      await signOut(userId);
-      await reload();
-      router.replace('/');
-    } catch {
-      setHint(t('errGeneric'));
-    }
-  }
 
   return (
     <Screen title={t('reportedDeaths')}>
@@ -92,13 +82,7 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
         <Button kind="secondary" label={t('loadMore')} loading={loading} onPress={() => void load(nextCursor)} />
       )}
       <Button kind="secondary" label={t('lockNow')} onPress={() => void lockNow()} />
-      {!account.collection_access && (
-        <Button
-          kind="danger"
-          label={t('signOut')}
-          onPress={() => void confirmSignOut(userId, () => void doSignOut())}
-        />
-      )}
+      {!account.collection_access && <Button kind="danger" label={t('signOut')} onPress={() => signOut(userId)} />}
     </Screen>
   );
 }

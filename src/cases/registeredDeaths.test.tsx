@@ -11,7 +11,8 @@ import type { SyncServices } from '../app-state/services';
 import { openPages, type TestPages } from '../app-state/testPages';
 import { shown } from '../platform/dialogs.node';
 import { setLifecycle } from '../platform/lifecycle.node';
-import { setSecureItem } from '../platform/secureStore.node';
+import { secureStoreFault, setSecureItem } from '../platform/secureStore.node';
+import { ToastProvider } from '../shell/toasts';
 import { createInterviewerDb, deleteInterviewerDb, lockAll } from '../store/interviewerDb';
 import { Worklist } from './Worklist';
 
@@ -28,7 +29,9 @@ function Layout() {
 const pages: TestPages = {
   _layout: () => (
     <AppStateProvider services={{} as SyncServices}>
-      <Layout />
+      <ToastProvider>
+        <Layout />
+      </ToastProvider>
     </AppStateProvider>
   ),
   index: () => <p>Profiles</p>,
@@ -49,6 +52,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   cleanup();
+  secureStoreFault.beforeDelete = undefined;
   await lockAll();
   await deleteInterviewerDb(reporter.userId);
   phone.disconnect();
@@ -62,6 +66,13 @@ async function open(query = ''): Promise<void> {
 const press = async (name: string) => userEvent.click(await screen.findByText(name));
 // By text: a search by role through so many cards takes long.
 const edits = () => screen.queryAllByText('Edit registration');
+
+async function signOut(): Promise<void> {
+  await press('Sign out');
+  await waitFor(() => expect(shown.at(-1)?.kind).toBe('alert'));
+  const alert = shown.at(-1);
+  await act(async () => alert?.kind === 'alert' && alert.buttons.at(-1)?.onPress?.());
+}
 
 test('who only registers deaths gets the list of them, and corrects one of a later page', async () => {
   await open('&view=interviews');
@@ -85,12 +96,19 @@ test('the list is there only while its user looks at it', async () => {
   await screen.findByText('Could not load');
   expect(edits()).toHaveLength(50);
 
-  await press('Sign out');
-  await waitFor(() => expect(shown.at(-1)?.kind).toBe('alert'));
-  const alert = shown.at(-1);
-  await act(async () => alert?.kind === 'alert' && alert.buttons.at(-1)?.onPress?.());
+  await signOut();
   await screen.findByText('Profiles');
   await waitFor(async () => expect((await loadAccounts())[0]?.signed_out).toBe(true));
+});
+
+test('a sign-out that failed says so where it has led', async () => {
+  await open();
+  secureStoreFault.beforeDelete = () => {
+    throw new Error('no');
+  };
+  await signOut();
+  await screen.findByText('Profiles');
+  await screen.findByText(/Something went wrong/);
 });
 
 test('a death registered from a practice list is a practice death', async () => {

@@ -93,7 +93,6 @@ export function useRegisteredDeaths({ userId, registeredMine, projectId }: Regis
     nextCursor: own?.nextCursor ?? null,
     loading,
     hint,
-    setHint,
     load,
   };
 }

@@ -1,10 +1,8 @@
 /** The selected account: what it may do, its settings, and the ways out of it. */
 import { useRouter } from 'expo-router';
 import { Text, View } from 'react-native';
-import { signOut } from '../accounts/signOut';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
-import { errorText } from '../kit/errorText';
 import { icons } from '../kit/icons';
 import { Card, ListRow, Separator } from '../kit/phoneLists';
 import { type SyncSummary, syncedText, useShell } from '../kit/shellContext';
@@ -19,8 +17,8 @@ import { BottomSheet } from './BottomSheet';
 import { UiLanguageRow } from './LanguageSheet';
 import { displayProjectName } from './projectName';
 import { RoleChip, RoleChips } from './RoleChip';
-import { confirmSignOut } from './signOutQuestion';
 import { useToast } from './toasts';
+import { useSignOut } from './useSignOut';
 
 export const unsentText = (count: number): string =>
   count > 0 ? t('syncUnsentScoped', { count }) : t('syncNothingToSend');
@@ -57,27 +55,15 @@ export function RoleLine({ account, project }: RoleLineProps) {
 function useAccountActions() {
   const router = useRouter();
   const { show } = useToast();
-  const { lockNow, reload } = useAppState();
+  const { lockNow } = useAppState();
   const { userId, closeSheet } = useShell();
-  const refused = () => show({ kind: 'error', text: t('errGeneric') });
+  const signOut = useSignOut();
 
   async function switchProfile(): Promise<void> {
     if (await lockNow()) goHome(router);
-    else refused();
+    else show({ kind: 'error', text: t('errGeneric') });
   }
 
-  async function leave(account: string): Promise<void> {
-    if (!(await lockNow())) return refused();
-    try {
-      await signOut(account);
-      await reload();
-      goHome(router);
-    } catch (error) {
-      // Unsaid, it would look as if the account had been signed out.
-      show({ kind: 'error', text: errorText(error) });
-      await reload().catch(() => {});
-    }
-  }
   const afterClosing = (action: () => void) => () => {
     closeSheet();
     action();
@@ -87,7 +73,7 @@ function useAccountActions() {
     lock: afterClosing(() => void lockNow()),
     switchProfile: afterClosing(() => void switchProfile()),
     signOut: afterClosing(() => {
-      if (userId) void confirmSignOut(userId, () => void leave(userId));
+      if (userId) signOut(userId);
     }),
   };
 }
