@@ -2,7 +2,8 @@
  * Turns UI text keys into what a screen shows, in the chosen UI language. Texts come from the built-in tables and,
  * laid over them, from language packs of the project server. Nothing is stored here: see uiPacks and the app state.
  */
-import { english, hindi, type TextTable } from './strings';
+import { hindiTexts, loadHindiTexts } from './hindiTexts';
+import { english, type TextTable } from './strings';
 
 export interface UiLanguage {
   code: string;
@@ -30,10 +31,6 @@ const ENGLISH: UiLanguage = {
 };
 const HINDI: UiLanguage = { code: 'hi', label: 'हिन्दी', language: 'hi-IN', direction: 'ltr', bundled: true };
 const BUILT_IN: readonly UiLanguage[] = [ENGLISH, HINDI];
-const TABLES: ReadonlyMap<string, TextTable> = new Map([
-  ['en', english],
-  ['hi', hindi],
-]);
 
 const MAX_PACK_TEXT = 16000;
 const PLACEHOLDER = /\{([A-Za-z0-9_]+)\}/g;
@@ -52,6 +49,9 @@ const observers = new Set<() => void>();
 const own = (table: TextTable | undefined, key: string): string | undefined =>
   table && Object.hasOwn(table, key) ? table[key] : undefined;
 
+const builtInTexts = (code: string): TextTable | undefined =>
+  code === HINDI.code ? hindiTexts(rebuildLanguages) : undefined;
+
 /** The text for a key in the current UI language; a key that no table has comes back as it is. */
 export function t(key: string, params: TextParams = {}): string {
   return translate(current, key, params);
@@ -59,7 +59,7 @@ export function t(key: string, params: TextParams = {}): string {
 
 export function translate(locale: string | null | undefined, key: string, params: TextParams = {}): string {
   const code = normalizeLocale(locale);
-  const text = own(packs.get(code), key) ?? own(TABLES.get(code), key) ?? own(english, key) ?? key;
+  const text = own(packs.get(code), key) ?? own(builtInTexts(code), key) ?? own(english, key) ?? key;
   return text.replace(PLACEHOLDER, (placeholder, name: string) =>
     Object.hasOwn(params, name) ? String(params[name]) : placeholder,
   );
@@ -75,6 +75,11 @@ export function setUiLocale(locale: string | null | undefined): string {
   requested = locale ?? '';
   current = normalizeLocale(locale);
   return current;
+}
+
+/** For a browser, which has only English from the start: whoever waits for this first never shows English instead. */
+export async function loadUiTexts(locale: string): Promise<void> {
+  if (normalizeLocale(locale) === HINDI.code) await loadHindiTexts();
 }
 
 export function normalizeLocale(locale: string | null | undefined): string {
@@ -107,7 +112,7 @@ function rebuildLanguages(): void {
     const update = offered.find((entry) => entry.code === language.code);
     return update ? { ...language, reviewed: update.reviewed, version: update.version } : language;
   });
-  languages = [...builtIn, ...offered.filter((language) => !TABLES.has(language.code))];
+  languages = [...builtIn, ...offered.filter(({ code }) => !BUILT_IN.some((language) => language.code === code))];
   current = normalizeLocale(requested);
   for (const observer of [...observers]) observer();
 }
@@ -151,12 +156,10 @@ export function uiLanguageTag(locale: string = current): string {
   return languages.find((language) => language.code === code)?.language ?? ENGLISH.language;
 }
 
-let builtInTexts: Set<string> | undefined;
-
 /** Whether a text is one of the app's own, unfilled: such a text holds nothing private and may be logged. */
 export function uiTextKnown(text: string): boolean {
-  builtInTexts ??= new Set([...Object.values(english), ...Object.values(hindi)]);
-  return builtInTexts.has(text) || [...packs.values()].some((pack) => Object.values(pack).includes(text));
+  const holds = (table: TextTable) => Object.values(table).includes(text);
+  return holds(english) || holds(hindiTexts()) || [...packs.values()].some(holds);
 }
 
 type QuestionnaireLanguages = readonly { code: string }[];

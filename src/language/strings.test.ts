@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { areas, english, hindi } from './strings';
+import { hindi } from './hindi';
+import { areas, english } from './strings';
 
 /** Keys that server packs may translate as well; texts of our own are not among them. */
 const SHARED_KEYS = 2361;

@@ -1,4 +1,4 @@
-/** Joins the UI texts of all areas into one table per built-in language. */
+/** Joins the English UI texts of all areas into one table. */
 import { caseTexts } from './strings/cases';
 import { codingTexts } from './strings/coding';
 import { entryTexts } from './strings/entry';
@@ -31,17 +31,5 @@ export const areas: Readonly<Record<string, Texts>> = {
   own: ownTexts,
 };
 
-const englishTable: Record<string, string> = {};
-const hindiTable: Record<string, string> = {};
-for (const texts of Object.values(areas)) {
-  for (const key in texts) {
-    const text = texts[key];
-    if (!text) continue;
-    englishTable[key] = text[0];
-    hindiTable[key] = text[1];
-  }
-}
-
 /** The reference: every key has an English text, and packs are checked against it. */
-export const english: TextTable = englishTable;
-export const hindi: TextTable = hindiTable;
+export const english: TextTable = Object.assign({}, ...Object.values(areas));
