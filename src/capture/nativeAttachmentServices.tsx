@@ -1,6 +1,6 @@
 /** What the phone offers the question controls of one interview: camera, gallery, scanner, files and microphone. */
-import type { PlatformServices } from '@corvelle/quellform/native';
-import { useEffect, useMemo, useState } from 'react';
+import type { ImageViewerProps, PlatformServices } from '@corvelle/quellform/native';
+import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import { t } from '../language/i18n';
 import type { StoreHandle } from '../model/storeHandle';
 import { pickDocument } from '../platform/documents';
@@ -16,11 +16,18 @@ import {
   storePdf,
 } from './attachmentStorage';
 import { startAudioRecording } from './audioRecording';
-import { AttachmentImageViewer } from './ImageViewer';
 import { captureImage, preScale, scanDocument, selectImage, selectionOf } from './pictures';
 import { checkSharpness } from './sharpness';
 
 const PDF = 'application/pdf';
+
+// Only this window needs the libraries for gestures and animations, a quarter of all script: they come with it.
+const Viewer = lazy(async () => ({ default: (await import('./ImageViewer')).AttachmentImageViewer }));
+const ImageViewer = (props: ImageViewerProps) => (
+  <Suspense>
+    <Viewer {...props} />
+  </Suspense>
+);
 
 async function selectFile(
   context: DraftAttachmentContext,
@@ -35,7 +42,7 @@ async function selectFile(
 
 const attachmentServices = (context: DraftAttachmentContext, onServer: ReadonlySet<string>): PlatformServices => ({
   AudioPlayer: AttachmentAudioPlayer,
-  ImageViewer: AttachmentImageViewer,
+  ImageViewer,
   captureImage,
   selectImage,
   scanDocument,

@@ -3,7 +3,6 @@ import { Stack } from 'expo-router';
 import { StatusBar } from 'expo-status-bar';
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { canGoOnline } from '../accounts/accounts';
 import { AppStateProvider } from '../app-state/AppStateProvider';
@@ -48,7 +47,7 @@ export function RootLayout({ services }: { services: SyncServices }) {
   useEffect(installPerformanceTelemetryLifecycle, []);
   useEffect(keepSmallScreensUpright, []);
   return (
-    <GestureHandlerRootView style={sheet.fill}>
+    <View style={sheet.fill}>
       <SafeAreaProvider>
         <AppStateProvider services={services}>
           <SplashHold />
@@ -62,7 +61,7 @@ export function RootLayout({ services }: { services: SyncServices }) {
           </ToastProvider>
         </AppStateProvider>
       </SafeAreaProvider>
-    </GestureHandlerRootView>
+    </View>
   );
 }
 
