@@ -2,14 +2,14 @@
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { useMemo, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RefusalPanel } from '../interview/RefusalPanel';
 import { useStableAccount } from '../interview/useStableAccount';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { Button, TextLink } from '../kit/phoneControls';
 import { Card, Notice } from '../kit/phoneLists';
-import { Row, Screen } from '../kit/ui';
+import { Row, Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { randomUUID } from '../platform/crypto';
@@ -30,7 +30,7 @@ import {
 } from './RegisterCards';
 import type { FormProps } from './RegisterFields';
 import { hasContent } from './registrationFields';
-import { isInterviewPlace } from './registrationPlaces';
+import { isInterviewPlace, placeToChoose } from './registrationPlaces';
 import type { RegistrationRoute } from './registrationSession';
 import { useClosedGate } from './useClosedGate';
 import { usePiece, useRegistration } from './useRegistration';
@@ -125,31 +125,36 @@ function SaveButtons({ form }: FormProps) {
   const target = usePiece(form, (state) => state.target);
   const known = usePiece(form, (state) => state.known);
   const canStart = useMemo(() => target !== undefined && isInterviewPlace(target, known), [target, known]);
+  const missing = usePiece(form, ({ places, projectId }) => placeToChoose(places, projectId));
   const [isStarting, setStarting] = useState(false);
+  const styles = useUiStyles();
   const save = (startAfter: boolean) => {
     setStarting(startAfter);
     void actions.save(startAfter);
   };
   return (
-    <Row>
-      <Button
-        style={sheet.grow}
-        label={t('save')}
-        disabled={isOff || saving}
-        loading={saving && !isStarting}
-        onPress={() => save(false)}
-      />
-      {session.mode !== 'server' && canStart && (
+    <>
+      {target === undefined && <Text style={[styles.muted, sheet.centred]}>{t(missing)}</Text>}
+      <Row>
         <Button
-          kind="secondary"
           style={sheet.grow}
-          label={t('registerSaveStart')}
+          label={t('save')}
           disabled={isOff || saving}
-          loading={saving && isStarting}
-          onPress={() => save(true)}
+          loading={saving && !isStarting}
+          onPress={() => save(false)}
         />
-      )}
-    </Row>
+        {session.mode !== 'server' && canStart && (
+          <Button
+            kind="secondary"
+            style={sheet.grow}
+            label={t('registerSaveStart')}
+            disabled={isOff || saving}
+            loading={saving && isStarting}
+            onPress={() => save(true)}
+          />
+        )}
+      </Row>
+    </>
   );
 }
 
@@ -212,4 +217,4 @@ function RefusalScreen({ form }: FormProps) {
   );
 }
 
-const sheet = StyleSheet.create({ grow: { flexGrow: 1 } });
+const sheet = StyleSheet.create({ grow: { flexGrow: 1 }, centred: { textAlign: 'center' } });

@@ -22,7 +22,7 @@ import {
   type RegistrationFieldName,
   TEXT_FIELDS,
 } from './registrationFields';
-import { targetsOf } from './registrationPlaces';
+import { placeToChoose, targetsOf } from './registrationPlaces';
 import { shownIdentifiers } from './registrationState';
 import { rowLabel } from './sitePicker';
 import { useFormOff, usePiece } from './useRegistration';
@@ -98,12 +98,11 @@ export function SiteEntry({ form }: FormProps) {
   const trail = target && places.chainOf(target);
   const name = target && rowLabel(target);
   const isFixed = form.session.mode !== 'new';
-  const missing = places.projects.length > 1 && !projectId ? 'chooseProject' : 'noSites';
   return (
     <View style={{ gap: spacing.xxs }}>
       <FieldLabel label={label} required={!isFixed} />
       {isFixed && target && <Text style={styles.muted}>{target.label}</Text>}
-      {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(missing)}</Text>}
+      {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(placeToChoose(places, projectId))}</Text>}
       {!isFixed && targets.length > 0 && (
         <SiteButton
           label={`${label}: ${name ? [name, trail].filter(Boolean).join(', ') : t('siteUnitNotChosen')}`}

@@ -89,6 +89,12 @@ export function firstProject(
 export const targetsOf = ({ targets }: RegistrationPlaces, projectId: string | undefined): SiteTarget[] =>
   targets.filter((target) => target.projectId === projectId);
 
+/** Text key of what is still to be done before a registration has its place. */
+export function placeToChoose(places: RegistrationPlaces, projectId: string | undefined): string {
+  if (targetsOf(places, projectId).length > 0) return 'siteUnitNotChosen';
+  return places.projects.length > 1 && !projectId ? 'chooseProject' : 'noSites';
+}
+
 /** The place of a registration that was stored before; also when the account no longer has it on its list. */
 export const storedTarget = (targets: readonly SiteTarget[], projectId: string, place: Place): SiteTarget =>
   targets.find((target) => samePlace(target, place)) ?? {

@@ -1,8 +1,9 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router, Slot } from 'expo-router';
-import { PRACTICE } from '../../practice-server/accounts';
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { connectTestPhone } from '../accounts/testPhone';
 import { AppStateProvider } from '../app-state/AppStateProvider';
@@ -12,11 +13,19 @@ import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { pressBack } from '../platform/input.node';
 import { setSecureItem } from '../platform/secureStore';
-import { anyUnlocked, createInterviewerDb, hasInterviewerStore, lockAll } from '../store/interviewerDb';
+import { ToastProvider } from '../shell/toasts';
+import {
+  anyUnlocked,
+  createInterviewerDb,
+  deleteInterviewerDb,
+  hasInterviewerStore,
+  lockAll,
+} from '../store/interviewerDb';
 import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/storeKeys';
 import { biometricEnabled } from '../store/unlockAids';
 import { Enrol } from './Enrol';
 import { PinSetup } from './PinSetup';
+import { SignIn } from './SignIn';
 import { Unlock } from './Unlock';
 
 const nothing = async () => false;
@@ -28,7 +37,9 @@ const services = {
 
 const Layout = () => (
   <AppStateProvider services={services}>
-    <Slot />
+    <ToastProvider>
+      <Slot />
+    </ToastProvider>
   </AppStateProvider>
 );
 
@@ -73,6 +84,22 @@ test("the phone's back key goes back within the screen before it leaves it", asy
   act(() => void pressBack());
   await screen.findByRole('button', { name: /^Scan your enrolment QR/ });
   expect(pressBack()).toBe(false);
+});
+
+test('enrolling again from an open account closes the screen; that it found no room is said where it has led', async () => {
+  const { interviewer, deviceLimit, password } = PRACTICE;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, PIN);
+  openApp({ index: () => <p>Profiles</p>, 'sign-in': SignIn }, '/');
+  act(() => router.push('/sign-in'));
+  await userEvent.type(await screen.findByRole('textbox', { name: 'Email' }), deviceLimit.email);
+  await userEvent.type(screen.getByLabelText('Password'), password);
+  phone.server.misbehave({ path: '/api/v1/auth/sessions', status: 403, code: 'device_revoked' });
+  await press('Sign in');
+  await press('Enrol again');
+  await screen.findByText('Profiles');
+  await screen.findByText(/^Device limit reached/);
+  await deleteInterviewerDb(interviewer.userId);
 });
 
 test('a PIN that no server can reset: everything goes, but only after the typed word', async () => {
