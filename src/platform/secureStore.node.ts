@@ -5,7 +5,11 @@ import type { SecureItemOptions } from './types';
 export type { SecureItemOptions } from './types';
 
 const items = new Map<string, { value: string; biometric: boolean }>();
-const nameOf = (key: string, { group }: SecureItemOptions) => (group === undefined ? key : `${group}/${key}`);
+
+function nameOf(key: string, { group }: SecureItemOptions): string {
+  if (!/^[\w.-]+$/.test(key)) throw new Error(`The phone refuses the key ${key}`);
+  return group === undefined ? key : `${group}/${key}`;
+}
 
 /** Everything that is stored, for tests that look at what is kept. */
 export const secureItems = () => Object.fromEntries([...items].map(([key, { value }]) => [key, value]));
