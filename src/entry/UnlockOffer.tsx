@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { Button } from '../kit/phoneControls';
 import { useUiStyles } from '../kit/ui';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
 import { deviceLockLevel } from '../platform/biometrics';
 import {
@@ -16,7 +17,6 @@ import {
   UNLOCK_OFFER_MAX,
   unlockOfferCount,
 } from '../store/unlockAids';
-import { useBackWithin } from './useBackWithin';
 
 /** What the phone can do. */
 export interface UnlockOptions {

@@ -1,13 +1,13 @@
 import { useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
 import { enrolAndSignInDemo, signUpDemoAccount } from './demoAccount';
 import { type DemoProgress, demoErrorText, isDemoLimit, normalizeUsername, validateSignUp } from './demoRules';
 import { type AccountPhone, deviceLimitPhones } from './deviceLimit';
 import { openUnlock } from './openUnlock';
 import { PowCancelled } from './proofOfWork';
-import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 export type DemoMode = 'choose' | 'create' | 'existing';

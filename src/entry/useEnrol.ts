@@ -12,6 +12,7 @@ import { redeemSignInCode } from '../accounts/signIn';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
 import { ApiError } from '../model/errors';
 import { APP_VERSION } from '../server/appVersion';
@@ -22,7 +23,6 @@ import { enrolmentErrorText, passwordErrorText, signInQrErrorText } from './enro
 import { useIdentifier } from './IdentifierFields';
 import { openUnlock } from './openUnlock';
 import { formatSignInCode, looksLikeSignInCode, signInCodeErrorText } from './signInCodes';
-import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 export type EnrolMode = 'menu' | 'scan' | 'manual' | 'code';

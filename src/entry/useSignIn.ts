@@ -8,6 +8,7 @@ import { recoverSignOut, verifyPasswordForDelete, WrongAccountError } from '../a
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
 import type { Slot } from '../model/account';
 import { ApiError } from '../model/errors';
@@ -18,7 +19,6 @@ import { deviceName } from './deviceName';
 import { enrolmentErrorText } from './enrolErrors';
 import { useIdentifier } from './IdentifierFields';
 import { signInCodeErrorText } from './signInCodes';
-import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 
 /** Steps that ask for the password of one account: a forgotten PIN, with and without a way to reset it, and its end. */

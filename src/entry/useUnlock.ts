@@ -5,6 +5,7 @@ import { deleteProfile } from '../accounts/profileDeletion';
 import { unlockInterviewer } from '../accounts/signIn';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
@@ -25,7 +26,6 @@ import { genericFailure } from './genericFailure';
 import { PIN_BOXES } from './pinInput';
 import { pendingUnlockOffer, type UnlockOptions } from './UnlockOffer';
 import { deletionErrorText, wrongPinText } from './unlockRules';
-import { useBackWithin } from './useBackWithin';
 import { useEntryAction } from './useEntryAction';
 import { useLockout } from './useLockout';
 

@@ -9,6 +9,7 @@ import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { microphone } from '../platform/audio.node';
 import { build, resetBuild } from '../platform/build.node';
+import { pressBack } from '../platform/input.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import { ToastProvider } from '../shell/toasts';
@@ -133,6 +134,15 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
   await atHome();
   expect(await answersOf(draftId)).toEqual({ Id10013: 'no', refusal_age_group: '65_plus' });
   expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+});
+
+test('a look at the consent decision is left without leaving the interview', async () => {
+  await openForm(await begun());
+  await press('Consent: agreed');
+  const refuse = await screen.findByRole('button', { name: 'Respondent refuses' });
+  await waitFor(() => expect(refuse.getAttribute('aria-disabled')).not.toBe('true'));
+  act(() => void pressBack());
+  await consentQuestion();
 });
 
 test('answers that cannot be saved keep the phone open and the interviewer asked', async () => {

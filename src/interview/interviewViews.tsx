@@ -5,6 +5,7 @@ import { Button } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
 import { spacing, useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
+import { useBackWithin } from '../kit/useBackWithin';
 import { t, translate } from '../language/i18n';
 import type { AnswerValue } from '../model/draft';
 import { RespondentConsentPanel } from './consentPanels';
@@ -73,7 +74,9 @@ interface ConsentViewProps {
 
 export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewProps) {
   const { respondent } = consent;
-  const cancel = respondent.changingConsent ? () => respondent.setChangingConsent(false) : onLeave;
+  const isFirst = !respondent.changingConsent;
+  const keepDecision = () => respondent.setChangingConsent(false);
+  useBackWithin(isFirst ? undefined : () => consent.busy || keepDecision());
   return (
     <Screen title={t('consentHeading')}>
       <RespondentConsentPanel
@@ -84,7 +87,7 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
         busy={consent.busy}
         onDecision={(envelope) => void consent.recordConsent(envelope)}
       />
-      <Button kind="secondary" label={t('cancel')} disabled={consent.busy} onPress={cancel} />
+      <Button kind="secondary" label={t('cancel')} disabled={consent.busy} onPress={isFirst ? onLeave : keepDecision} />
     </Screen>
   );
 }

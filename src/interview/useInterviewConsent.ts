@@ -172,6 +172,7 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
       await saving.store.save({ ...(stored ?? blank), updatedAt: now, data: makeAnswers(stored?.data ?? {}) });
       await markCompleted(db, draftId, { valid: true, issues: [] });
       saving.exit();
+      show({ kind: 'success', text: t('draftSaved') });
     });
 
   const reopenConsent = () => {

@@ -89,7 +89,7 @@ export function AnswerPreview(props: PreviewProps) {
   );
   const wayBack = (
     <Pressable role="button" onPress={onBack} style={[controlStyles.button, compact && styles.navButton]}>
-      <Text style={controlStyles.buttonText}>{messages.backToForm}</Text>
+      <Text style={[controlStyles.buttonText, compact && styles.navSmallText]}>{messages.backToForm}</Text>
     </Pressable>
   );
   const page = (
