@@ -96,6 +96,7 @@ test('enrolling again from an open account closes the screen; that it found no r
   await userEvent.type(screen.getByLabelText('Password'), password);
   phone.server.misbehave({ path: '/api/v1/auth/sessions', status: 403, code: 'device_revoked' });
   await press('Sign in');
+  phone.server.misbehave({ path: '/api/v1/auth/password-enroll', delayMs: 300 }); // by then the screen is gone
   await press('Enrol again');
   await screen.findByText('Profiles');
   await screen.findByText(/^Device limit reached/);

@@ -134,8 +134,8 @@ export function useSignIn({ userId, step }: SignInRequest) {
         toUnlock(result.account.user_id, { refresh: '1' });
       } catch (failure) {
         const limit = deviceLimitPhones(failure);
-        setPhones(limit ?? null);
-        if (limit) return;
+        if (limit) return report(enrolmentErrorText(failure), () => setPhones(limit));
+        setPhones(null);
         setReEnrolment(null);
         fail(enrolmentErrorText(failure));
       }
