@@ -245,6 +245,11 @@ test('an interview starts where collection is open, and the place is remembered'
   await setMeta(db, 'recentTarget', { siteId: 7 }, GATED);
   await actions.loadRecentTarget();
   expect(state().recentTarget).toBeUndefined();
+
+  const started = actions.startInterview(open);
+  await lockAll();
+  await started;
+  expect([said.length, opened.length]).toEqual([1, 1]);
 });
 
 test('interviews are deleted or reopened only while that harms nothing', async () => {

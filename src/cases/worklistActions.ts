@@ -53,6 +53,12 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
 
   const fail = (text: string) => host.show({ kind: 'error', text });
 
+  /** A lock closes the store under whatever runs; anything else that fails is said. */
+  const reporting =
+    <Given extends unknown[]>(work: (...given: Given) => Promise<void>) =>
+    (...given: Given) =>
+      work(...given).catch((error: unknown) => handleError(error));
+
   async function send(): Promise<void> {
     const { db } = state();
     if (!db || !host.account()) return;
@@ -211,12 +217,12 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     checkGates,
     loadTrainingProject,
     loadRecentTarget,
-    startInterview,
+    startInterview: reporting(startInterview),
     onAction,
     askToDelete,
-    confirmDeleteDraft,
-    confirmReopen,
-    retryDemo,
+    confirmDeleteDraft: reporting(confirmDeleteDraft),
+    confirmReopen: reporting(confirmReopen),
+    retryDemo: reporting(retryDemo),
     dismissCodingUploadNotices,
   };
 }
