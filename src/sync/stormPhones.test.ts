@@ -145,7 +145,8 @@ test.each(seeds)('in storm %i two phones never undo each other', async (seed) =>
       const copies = await Promise.all(PHONES.map((phone) => storedHistory(storm.db(phone), deathId)));
       const onServer = [...server.state.drafts.values()].filter((draft) => draft.death_id === deathId);
       const copy = onServer.map((draft) => historyOf(JSON.parse(draft.answers_json)));
-      expect([...copies, ...copy]).toEqual([newest, newest, newest]);
+      // An interview that nobody has begun is nowhere.
+      expect([...copies, ...copy]).toEqual(newest?.length ? [newest, newest, newest] : [[], []]);
     }
   } finally {
     await storm.end();
