@@ -136,13 +136,30 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
   expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
 });
 
-test('a look at the consent decision is left without leaving the interview', async () => {
-  await openForm(await begun());
+test('an interview that ended early is led to its outcome, and finished from there', async () => {
+  const draftId = await openForm(await begun({ Id10013: 'yes', Id10007: 'Sunita Misal', Id10017: 'Ramesh' }));
+  await press('More actions');
+  await press('Finish as incomplete');
+  await userEvent.click((await screen.findAllByRole('button', { name: 'Finish as incomplete' })).at(-1) as HTMLElement);
+  await choose('Partially completed');
+  await press('Complete');
+  await press('Finish as incomplete');
+  await atHome();
+  expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+});
+
+test('a look at the consent decision is left without leaving the interview, and a slip there removes no answers', async () => {
+  const draftId = await openForm(await begun());
   await press('Consent: agreed');
   const refuse = await screen.findByRole('button', { name: 'Respondent refuses' });
   await waitFor(() => expect(refuse.getAttribute('aria-disabled')).not.toBe('true'));
+  await userEvent.click(refuse);
+  await screen.findByRole('button', { name: 'Yes, delete the interview' });
+  act(() => void pressBack());
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Yes, delete the interview' })).toBeNull());
   act(() => void pressBack());
   await consentQuestion();
+  expect(await answersOf(draftId)).toMatchObject({ Id10007: 'Sunita Misal' });
 });
 
 test('answers that cannot be saved keep the phone open and the interviewer asked', async () => {

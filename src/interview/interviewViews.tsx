@@ -1,4 +1,5 @@
 /** What stands in the place of the questionnaire: messages, the consent notice, a refusal, a draft that can only be read. */
+import { useState } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { Button } from '../kit/phoneControls';
@@ -7,6 +8,7 @@ import { spacing, useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
 import { useBackWithin } from '../kit/useBackWithin';
 import { t, translate } from '../language/i18n';
+import type { ConsentEnvelope } from '../model/consent';
 import type { AnswerValue } from '../model/draft';
 import { RespondentConsentPanel } from './consentPanels';
 import type { LoadedInterview } from './loadedInterview';
@@ -76,6 +78,8 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
   const { respondent } = consent;
   const isFirst = !respondent.changingConsent;
   const keepDecision = () => respondent.setChangingConsent(false);
+  /** A refusal that would remove the answers that the interview holds already. */
+  const [refusal, setRefusal] = useState<ConsentEnvelope>();
   useBackWithin(isFirst ? undefined : () => consent.busy || keepDecision());
   return (
     <Screen title={t('consentHeading')}>
@@ -85,9 +89,25 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
         clientDraftId={draftId}
         hasHeading={false}
         busy={consent.busy}
-        onDecision={(envelope) => void consent.recordConsent(envelope)}
+        onDecision={(envelope) => {
+          if (envelope.decision === 'refused' && !isFirst && !consent.isRefused) setRefusal(envelope);
+          else void consent.recordConsent(envelope);
+        }}
       />
       <Button kind="secondary" label={t('cancel')} disabled={consent.busy} onPress={isFirst ? onLeave : keepDecision} />
+      {refusal && (
+        <ConfirmDialog
+          title={t('whoNoConfirmTitle')}
+          message={t('whoNoConfirmMessage')}
+          confirmLabel={t('whoNoConfirmAction')}
+          destructive
+          onConfirm={() => {
+            setRefusal(undefined);
+            void consent.recordConsent(refusal);
+          }}
+          onCancel={() => setRefusal(undefined)}
+        />
+      )}
     </Screen>
   );
 }
