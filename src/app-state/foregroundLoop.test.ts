@@ -1,5 +1,9 @@
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { signOut } from '../accounts/signOut';
+import { connectTestPhone } from '../accounts/testPhone';
 import type { AccountRecord } from '../model/account';
-import { SessionRevokedError } from '../model/errors';
+import { SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { type ForegroundWork, lightRefresh, runForegroundLoop } from './foregroundLoop';
 
@@ -18,6 +22,28 @@ test('an account that lost its access is read anew before the failure is reporte
     clearBackgroundError() {},
   });
   expect([fine, ...happened]).toEqual([false, 'reload', 'SessionRevokedError']);
+});
+
+test('who signs out during a refresh is not told that it failed', async () => {
+  const phone = connectTestPhone();
+  const { interviewer, password } = PRACTICE;
+  const { account } = await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Phone', '1.0.0');
+  const reported = vi.fn();
+  const refresh = async (userId: string) => {
+    await signOut(userId);
+    throw new SignInRequiredError();
+  };
+  const fine = await lightRefresh({
+    services: { refreshNativeNotifications: refresh } as unknown as ForegroundWork['services'],
+    accounts: () => [account],
+    saveOpenWork: async () => {},
+    dataChanged() {},
+    reload: async () => {},
+    reportBackgroundError: reported,
+    clearBackgroundError() {},
+  });
+  expect([fine, reported.mock.calls]).toEqual([true, []]);
+  phone.disconnect();
 });
 
 test('failing refreshes wait longer and longer; one success brings the minute back', async () => {

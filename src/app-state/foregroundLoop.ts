@@ -24,14 +24,18 @@ export interface ForegroundWork {
 
 const openStore = async (userId: string) => (isUnlocked(userId) ? openInterviewerDb(userId) : undefined);
 
-/** One account after another; one that left the slot or was locked meanwhile is skipped. */
+const hasSignedOut = async (userId: string): Promise<boolean> =>
+  (await loadAccounts().catch(() => [])).some((account) => account.user_id === userId && account.signed_out === true);
+
+/** One account after another; one that left the slot, was locked or signed out meanwhile is skipped. */
 async function forEachOnline(work: ForegroundWork, refresh: (account: AccountRecord) => Promise<void>): Promise<void> {
   try {
     for (const account of work.accounts().filter(canGoOnline)) {
       try {
         await refresh(account);
       } catch (error) {
-        if (!(error instanceof NotInSlotError || error instanceof StoreLockedError)) throw error;
+        const hasLeft = error instanceof NotInSlotError || error instanceof StoreLockedError;
+        if (!hasLeft && !(await hasSignedOut(account.user_id))) throw error;
       }
     }
   } finally {
