@@ -1,8 +1,14 @@
 // A recording from the microphone to the encrypted store. What was recorded is kept when a call or another app comes
 // between, which pauses it, and when it reaches its limit, at which it stores itself.
-import type { AudioRecordingValue, RecordingSession, RecordingState } from '@corvelle/quellform/native';
+import {
+  AttachmentProcessingError,
+  type AudioRecordingValue,
+  type RecordingSession,
+  type RecordingState,
+} from '@corvelle/quellform/native';
 import { type AudioRecorder, createRecorder, setRecordingMode } from '../platform/audio';
 import { randomUUID } from '../platform/crypto';
+import { freeSpace } from '../platform/files';
 import { onLifecycle } from '../platform/lifecycle';
 import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
 import { fileSize, readBytes, removeFile } from '../store/mediaFiles';
@@ -11,6 +17,9 @@ import { ensureMicrophone } from './permissions';
 
 export const AUDIO_MAX_MS = 30 * 60 * 1000;
 export const AUDIO_MAX_BYTES = 25 * 1024 * 1024;
+
+/** The file of the longest recording, and what the store needs to take it over. */
+const ROOM_BYTES = 16 * 1024 * 1024;
 
 /** Enough for speech; half an hour stays below 8 MB. */
 const SPEECH = { sampleRate: 22_050, channels: 1, bitRate: 32_000 };
@@ -109,6 +118,9 @@ export async function startAudioRecording(
   question: AskingQuestion,
 ): Promise<PausableRecording> {
   await ensureMicrophone();
+  // Said now, not when the family has told everything. A phone that cannot tell what is left may try.
+  const free = await freeSpace().catch(() => ROOM_BYTES);
+  if (free < ROOM_BYTES) throw new AttachmentProcessingError('device-full');
   const recorder = await startRecorder();
 
   /** Of the finished segments. */

@@ -7,7 +7,7 @@ import { camera } from '../platform/camera.node';
 import { sha256HexSync } from '../platform/crypto';
 import { shown } from '../platform/dialogs.node';
 import { documents } from '../platform/documents.node';
-import { cacheFolder, fileExists, listFolder, writeFile } from '../platform/files.node';
+import { cacheFolder, fileExists, listFolder, storage, writeFile } from '../platform/files.node';
 import { image } from '../platform/images.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
@@ -167,6 +167,13 @@ describe('a recording', () => {
     vi.advanceTimersByTime(MINUTE);
     expect(await session.stop()).toMatchObject({ durationMs: MINUTE, size: 3 });
     expect([session.isHeld(), await rows()]).toMatchObject([false, [{ kind: 'audio', size_bytes: 3 }]]);
+  });
+
+  test('does not begin on a phone that has no room for it', async () => {
+    storage.free = 9_000_000;
+    await expect(startAudioRecording(context, question)).rejects.toMatchObject({ code: 'device-full' });
+    storage.free = Number.POSITIVE_INFINITY;
+    expect(microphone.recording).toBe(false);
   });
 
   test('that is cancelled or came to nothing stores nothing', async () => {

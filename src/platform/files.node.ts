@@ -20,6 +20,10 @@ process.on('exit', () => rmSync(root, { recursive: true, force: true }));
 export const cacheFolder = (): string => `${pathToFileURL(join(root, 'cache')).href}/`;
 export const documentFolder = (): string => `${pathToFileURL(join(root, 'documents')).href}/`;
 
+/** What the test says is left. */
+export const storage = { free: Number.POSITIVE_INFINITY };
+export const freeSpace = async (): Promise<number> => storage.free;
+
 export const fileExists = async (uri: string): Promise<boolean> => existsSync(fileURLToPath(uri));
 
 export async function fileSize(uri: string): Promise<number> {

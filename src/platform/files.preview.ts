@@ -7,6 +7,11 @@ const folder = (name: string) => `${location.origin}${previewBase}/files/${name}
 export const cacheFolder = (): string => folder('cache');
 export const documentFolder = (): string => folder('documents');
 
+export async function freeSpace(): Promise<number> {
+  const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+  return quota - usage;
+}
+
 /** Folder names and file name of an address below the two folders. */
 function pathOf(uri: string): string[] {
   const root = `${location.origin}${previewBase}/files/`;

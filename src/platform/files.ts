@@ -7,6 +7,9 @@ const folderUri = (directory: Directory) => (directory.uri.endsWith('/') ? direc
 export const cacheFolder = (): string => folderUri(Paths.cache);
 export const documentFolder = (): string => folderUri(Paths.document);
 
+/** Bytes that the phone's storage still takes. */
+export const freeSpace = async (): Promise<number> => Paths.availableDiskSpace;
+
 export async function fileExists(uri: string): Promise<boolean> {
   return Paths.info(uri).exists;
 }

@@ -127,6 +127,7 @@ const ERROR_MESSAGES = {
   'image-output-too-large': 'imageOutputTooLarge',
   'image-processing-unavailable': 'imageProcessingUnavailable',
   'attachment-storage-failed': 'attachmentStorageFailed',
+  'device-full': 'deviceFull',
   'pdf-input-too-large': 'pdfInputTooLarge',
   'pdf-type-not-allowed': 'pdfTypeNotAllowed',
   'pdf-render-failed': 'pdfRenderFailed',

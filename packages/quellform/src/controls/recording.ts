@@ -1,8 +1,10 @@
 /** The life of one recording, from the press of the button to the answer. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
+import { AttachmentProcessingError } from '../engine/attachments';
+import { ENGLISH_UI_MESSAGES, type UiMessages } from '../engine/messages';
 import type { AttachmentValue, PlatformServices, RecordingSession } from '../platformServices';
 import { attachmentRecord, inBackground } from './attachmentAnswer';
+import { attachmentErrorMessage } from './attachmentCapture';
 import { recordingFinishers } from './pendingAnswers';
 import type { QuestionControlProps } from './types';
 
@@ -18,7 +20,14 @@ export interface RecordingProgress {
 const AT_START: RecordingProgress = { elapsedSeconds: 0, paused: false };
 const SAMPLE_MS = 500;
 
-const isRefusal = (failure: unknown) => (failure as { name?: unknown } | null | undefined)?.name === 'NotAllowedError';
+const failureMessage = (failure: unknown, messages: UiMessages) => {
+  if ((failure as { name?: unknown } | null | undefined)?.name === 'NotAllowedError') {
+    return messages.microphonePermissionDenied;
+  }
+  return failure instanceof AttachmentProcessingError
+    ? attachmentErrorMessage(failure, messages)
+    : messages.audioRecordingFailed;
+};
 
 export function useRecording(props: QuestionControlProps, services: PlatformServices) {
   const { question, data, value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
@@ -67,7 +76,7 @@ export function useRecording(props: QuestionControlProps, services: PlatformServ
       const held = letGo();
       if (held) inBackground(() => held.cancel());
       rest();
-      setError(isRefusal(failure) ? messages.microphonePermissionDenied : messages.audioRecordingFailed);
+      setError(failureMessage(failure, messages));
       return false;
     }
   };

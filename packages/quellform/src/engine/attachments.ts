@@ -55,6 +55,7 @@ const ERROR_TEXTS = {
   'image-output-too-large': 'This image could not be reduced below 2 MB. Retake it at a lower resolution.',
   'image-processing-unavailable': 'Image processing is unavailable. The original image was not saved.',
   'attachment-storage-failed': 'The processed attachment could not be saved on this device.',
+  'device-full': 'There is too little room on this phone for a recording.',
   'pdf-input-too-large': 'Choose a PDF smaller than 5 MB.',
   'pdf-type-not-allowed': 'Choose a valid PDF. Renamed and unsupported files are not accepted.',
   'pdf-render-failed': 'This PDF could not be safely converted to page images and was discarded.',

@@ -266,6 +266,11 @@ const texts = {
     "Ceci n'a pas pu être sauvegardé, mais est encore là. Libérez de la place sur le téléphone (photos, vidéos ou applications), puis sauvegardez à nouveau.",
   ],
   saveAttachmentAgain: ['Save again', 'दोबारा सेव करें', 'Sauvegarder à nouveau'],
+  deviceFull: [
+    'There is too little room on this phone for a recording. Free some space (delete photos, videos or apps), then try again.',
+    'रिकॉर्डिंग के लिए इस फ़ोन में जगह कम है। जगह खाली करें (फ़ोटो, वीडियो या ऐप हटाएँ), फिर कोशिश करें।',
+    "Il n'y a pas assez de place sur ce téléphone pour un enregistrement. Libérez-en (photos, vidéos ou applications), puis réessayez.",
+  ],
   pdfInputTooLarge: ['Choose a PDF smaller than 5 MB.', '5 MB से छोटी PDF चुनें।', 'Choisissez un PDF de moins de 5 Mo.'],
   pdfTypeNotAllowed: [
     'Choose a valid PDF. Renamed and unsupported files are not accepted.',
