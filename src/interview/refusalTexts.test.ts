@@ -1,4 +1,4 @@
-import { compileInstrumentDefinition, type InstrumentDefinition } from '@corvelle/quellform/surface';
+import { compileInstrumentDefinition, type InstrumentDefinition, localizeText } from '@corvelle/quellform/surface';
 import { createWhoVa2022Instrument } from '@corvelle/quellform/who2022';
 import { WHO_VA_2022_TRANSLATIONS } from '@corvelle/quellform/who2022/translations';
 import { dueIntakeNote, welcomeMessage } from './intakeNote';
@@ -47,6 +47,9 @@ test('the whole built-in translation fits the questionnaire, which itself stays 
   expect(labelOf(instrument)).not.toHaveProperty('hi');
   const empty = applyTranslations(instrument, { questions: { Id10019: { label: '' } }, choices: null }, 'hi');
   expect(empty).toEqual(JSON.parse(JSON.stringify(instrument)));
+  // However a project writes the code of its language.
+  const brazilian = applyTranslations(instrument, { questions: { Id10019: { label: 'Sexo' } } }, 'pt-BR');
+  expect(localizeText(labelOf(brazilian), 'pt-BR')).toBe('Sexo');
 });
 
 test('a prefill’s own answers win, also when its other details contradict each other', () => {

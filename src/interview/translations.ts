@@ -1,5 +1,5 @@
 // Lays a translation of the questionnaire over it. Shared with the browser front end.
-import type { InstrumentDefinition } from '@corvelle/quellform/surface';
+import { type InstrumentDefinition, localeCandidates } from '@corvelle/quellform/surface';
 import { isRecord } from '../server/records';
 
 const QUESTION_TEXTS = [
@@ -30,10 +30,12 @@ function setLocalized(target: object, field: string, locale: string, text: unkno
 export function applyTranslations(
   instrument: InstrumentDefinition,
   pack: { questions?: unknown; choices?: unknown } | null | undefined,
-  locale: string,
+  language: string,
 ): InstrumentDefinition {
   const copy = JSON.parse(JSON.stringify(instrument)) as InstrumentDefinition;
   if (!pack) return copy;
+  // The form looks its texts up by codes of one spelling: "pt-br".
+  const [locale = language] = localeCandidates(language);
   const { questions, choices } = pack;
   for (const section of copy.sections) {
     setLocalized(section, 'label', locale, entryOf(questions, section.name)?.label);
