@@ -160,7 +160,16 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     else offerBundledUiLanguagesOnly();
   }
 
-  async function lockNow(): Promise<boolean> {
+  let locking: Promise<boolean> | undefined;
+  /** One lock at a time: what open editors save first may take a while. */
+  function lockNow(): Promise<boolean> {
+    locking ??= lockOnce().finally(() => {
+      locking = undefined;
+    });
+    return locking;
+  }
+
+  async function lockOnce(): Promise<boolean> {
     if (!anyUnlocked()) return true;
     try {
       await runHooks('lock');
