@@ -14,6 +14,7 @@ import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } 
 import { acquireDraftUpload } from '../store/localCodingLeases';
 import { getMeta, setMeta } from '../store/meta';
 import { testDraft } from '../store/testStore';
+import { refreshReferenceData } from '../sync/referenceData';
 import type { OnlineCase } from './interviewListItems';
 import { createWorklistActions } from './worklistActions';
 import { placesOf, snapshotOf } from './worklistState';
@@ -94,6 +95,17 @@ test('the first visit downloads the project, even if it is interrupted', async (
   expect(state()).toMatchObject({ loaded: true, selectedProjectId: TREE });
   expect(state().cases.length).toBeGreaterThan(0);
   expect(said).toEqual([]);
+});
+
+test('after a sign-in the cases are waited for, also when the projects came before them', async () => {
+  await refreshReferenceData(userId, db);
+  const { worklist, state } = openScreen();
+  worklist.wantRefresh();
+  worklist.focus();
+  await settled(() => state().loaded);
+  expect([state().firstDownload, state().cases]).toEqual([true, []]);
+  await settled(() => !state().firstDownload);
+  expect(state().cases.length).toBeGreaterThan(0);
 });
 
 test('a refresh that the route asks for happens once', async () => {

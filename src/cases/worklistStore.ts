@@ -311,7 +311,9 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     const cached = await reloadLocalLists(db, isWanted);
     if (!isFocused()) return false;
     applyReference(cached);
-    change({ loaded: true, firstDownload: state.firstDownload || !cached });
+    // After a sign-in the projects can come before this screen does; without cases it would look as if there were none.
+    const lacksCases = forced === 'wanted' && state.cases.length === 0;
+    change({ loaded: true, firstDownload: state.firstDownload || !cached || lacksCases });
     whenIdle(() => void preloadLastFormLocale(db, cached).catch(ignore));
     void loadSubmittedRevisions(projectIdsOf(cached), isWanted);
     if (cached && projectChoice && !projectIdsOf(cached).includes(projectChoice)) void storeChoice(db, undefined);
