@@ -3,7 +3,7 @@ import { cacheFolder, deleteFile, readFileBytes, fileSize as sizeOf, writeFile }
 
 const MEDIA_FOLDER = 'va-media';
 
-/** Ours, and where camera, gallery, resizing, file picker, recorder and document scanner leave their files. */
+/** Ours, and where camera, gallery, resizing, file picker, recorder, document scanner and printing leave their files. */
 const WIPED_FOLDERS = [
   MEDIA_FOLDER,
   'ImagePicker',
@@ -12,6 +12,7 @@ const WIPED_FOLDERS = [
   'Audio',
   'mlkit_docscan_ui_client',
   'DocumentScanner',
+  'Print',
 ];
 
 export const readBytes = (uri: string): Promise<Uint8Array> => readFileBytes(uri);
