@@ -137,15 +137,15 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
 });
 
 test('an interview that ended early is led to its outcome, and finished from there', async () => {
-  const draftId = await openForm(await begun({ Id10013: 'yes', Id10007: 'Sunita Misal', Id10017: 'Ramesh' }));
+  const deceased = { Id10017: 'Ramesh', Id10019: 'male', Id10020: 'no', Id10022: 'no', Id10024: '2024-01-01' };
+  const draftId = await openForm(await begun({ Id10013: 'yes', ...deceased }));
   await press('More actions');
   await press('Finish as incomplete');
   await userEvent.click((await screen.findAllByRole('button', { name: 'Finish as incomplete' })).at(-1) as HTMLElement);
   await choose('Partially completed');
   await press('Complete');
   await press('Finish as incomplete');
-  await atHome();
-  expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+  await waitFor(async () => expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 }));
 });
 
 test('a look at the consent decision is left without leaving the interview, and a slip there removes no answers', async () => {

@@ -14,6 +14,7 @@ import { formUiTranslations, useFormPackRevision } from '../language/uiPacks';
 import { useWhoFormTheme } from '../shell/formTheme';
 import { useToast, useToastClearance } from '../shell/toasts';
 import type { SendErrorNote } from '../store/sendErrors';
+import { isUploadable } from '../sync/submission';
 import { completeInterview, completionErrorText } from './completion';
 import { platformServices } from './datePicker';
 import { type FormMenuItem, FormTopBar, Sheet } from './FormTopBar';
@@ -40,6 +41,8 @@ interface QuestionnaireProps {
 
 /** Of the form's own bar at the bottom, with the way to the next section. */
 const FOOTER_HEIGHT = 56;
+
+const OUTCOME_QUESTION = 'interview_outcome';
 
 type Question = 'finish' | 'language' | undefined;
 
@@ -97,13 +100,23 @@ export function Questionnaire({
       } else if (outcome.kind === 'problems') {
         setNote(outcome.note);
         controller.current?.showProblems();
-      } else refuse(t('finishNeedsOutcome'));
+      } else {
+        controller.current?.goToQuestion(OUTCOME_QUESTION);
+        refuse(t('finishNeedsOutcome'));
+      }
     } catch (error) {
       refuse(completionErrorText(error));
     } finally {
       isCompleting.current = false;
     }
   }
+
+  /** Who has recorded that the interview ended early is asked whether that is all, not for every open answer. */
+  const offerToFinish = (_: unknown, atEnd: boolean): boolean => {
+    const endedEarly = atEnd && isUploadable(session.current?.data ?? {}, { valid: false });
+    if (endedEarly) setAsking('finish');
+    return endedEarly;
+  };
 
   const languages = project.form_options.available_locales ?? [];
   const menu: (FormMenuItem | false)[] = [
@@ -177,6 +190,7 @@ export function Questionnaire({
           onDraftRestored={consent.onRestored}
           onDraftError={saving.onDraftError}
           onDraftSaved={saving.onDraftSaved}
+          onValidation={offerToFinish}
           onComplete={(result) => void complete(result)}
         />
       </View>

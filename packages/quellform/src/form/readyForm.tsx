@@ -227,7 +227,7 @@ export function ReadyForm(given: ReadyFormProps) {
   });
 
   const refuse = (issues: ValidationIssue[], isLast: boolean) => {
-    props.onValidation?.(issues);
+    if (props.onValidation?.(issues, isLast) === true) return;
     if (isLast) showProblems();
     if (issues[0]) place.reveal(issues[0].question);
   };

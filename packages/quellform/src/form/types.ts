@@ -121,8 +121,11 @@ export interface WhoVaFormProps {
   onDraftRestored?: ((outcome: { status: RestoreStatus }) => void) | undefined;
   onDraftSaved?: ((draft: WhoVaDraft) => void) | undefined;
   onDraftError?: ((error: Error) => void) | undefined;
-  /** The issues for which a step forward was refused. */
-  onValidation?: ((issues: ValidationIssue[]) => void) | undefined;
+  /**
+   * The issues for which a step forward was refused, at the interview's end those of all sections. With the answer true
+   * the host itself leads on from there; otherwise the form shows what is to be mended.
+   */
+  onValidation?: ((issues: ValidationIssue[], atEnd: boolean) => unknown) | undefined;
   onComplete?: ((result: ValidationResult) => void) | undefined;
 }
 
