@@ -1,3 +1,6 @@
+import { decodeWhoVaDraft } from '../engine/drafts';
+import { createWhoVaSession, type UniversalWhoVaSession } from '../engine/session';
+import { withInstrumentTranslation } from '../engine/translations';
 import type { AnswerValue } from '../engine/types';
 import { startInterview } from '../testing/interview';
 import { whoVa2022Instrument } from './index';
@@ -119,6 +122,34 @@ test('an old man whose dates nobody knows', () => {
   expect(data).toMatchObject({ isAdult: '1', ageInDays: '', ageInYears2: 81, ageInMonthsByYear: 972, Id10120: 120 });
   expect(Object.values(data)).not.toContain(Number.NaN);
   expectOnlySectionsFor('adult', interview.sectionsSeen, ONLY_WOMEN);
+});
+
+test('an interview taken up again in another language asks the same and keeps every answer', () => {
+  const { session, tell } = consentedInterview({
+    Id10019: 'male',
+    Id10020: 'no',
+    dob_precision: 'neither',
+    Id10022: 'no',
+  });
+  tell({ Id10024: '2023-01-01', age_group: 'adult', age_adult: 81, id10120_unit: 'months', Id10121: 4 });
+  tell({ Id10476: 'Fever, then cough', Id10477: ['Fever', 'Pneumonia'], Id10147: 'yes', Id10148_units: 'days' });
+  const asked = (of: UniversalWhoVaSession) =>
+    of.visibleSections().flatMap((section) => of.currentQuestions(section).map(({ name }) => [name, of.data[name]]));
+  const before = asked(session);
+  // A change of mind hides answers, and gives them back.
+  session.setAnswer('Id10013', 'no');
+  const times = { createdAt: '2024-03-02T08:00:00.000Z', updatedAt: '2024-03-02T09:00:00.000Z' };
+  const draft = { id: 'd', instrumentId: 'va', instrumentVersion: '1', currentSection: 'narrat', ...times };
+  const stored = decodeWhoVaDraft(JSON.parse(JSON.stringify({ ...draft, data: session.data })));
+
+  const resumed = createWhoVaSession(whoVa2022Instrument, { initialData: { Id10019: 'female', Id10017: 'Asha' } });
+  resumed.replaceData(stored.data);
+  resumed.setInstrument(
+    withInstrumentTranslation(whoVa2022Instrument, 'hi', { questions: { Id10019: { label: 'लिंग' } } }),
+  );
+  expect(asked(resumed)).toEqual(asked(session));
+  resumed.setAnswer('Id10013', 'yes');
+  expect(asked(resumed)).toEqual(before);
 });
 
 test('a family that refuses', () => {
