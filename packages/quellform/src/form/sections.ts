@@ -102,13 +102,14 @@ export const sectionItems = (
       group = group.parent ? sectionsByName.get(group.parent) : undefined;
     }
     listed.add(section.name);
+    const title = labelOf(section);
     return {
       name: section.name,
-      label: `${index + 1}. ${labelOf(section)}`,
+      label: `${index + 1}. ${title}`,
       status: statuses.get(section.name) ?? 'empty',
       active: section.name === current,
       depth,
-      ...(groupLabel !== '' && { groupLabel }),
+      ...(groupLabel !== '' && groupLabel !== title && { groupLabel }),
     };
   });
 };
