@@ -240,6 +240,8 @@ export const wipeInterviewer = (userId: string): Promise<void> =>
     await assertAccountStoreIdentitySafe(userId);
     const cleared = clearNotificationState(userId);
     await deleteInterviewerDb(userId);
+    // Should the app end before the account is gone, it can at least be signed in again.
+    await updateAccount(userId, (account) => (account.standalone ? undefined : { ...account, needs_sign_in: true }));
     await deleteTokens(userId);
     await updateAccountsOf(userId, (accounts) => accounts.filter(({ user_id }) => user_id !== userId));
     await cleared;

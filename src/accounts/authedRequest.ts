@@ -58,12 +58,13 @@ export const isGlobalAccessGate = (code: string | undefined): boolean => code ==
 export const markSignInRequired = (userId: string, accessRemoved = false): Promise<void> =>
   serializeAccountStorage(async () => {
     await assertAccountStoreIdentitySafe(userId);
-    await deleteTokens(userId);
+    // The record first: an account without tokens that asks for no sign-in could neither work nor be mended.
     await updateAccount(userId, (account) => ({
       ...account,
       needs_sign_in: true,
       ...(accessRemoved && { access_removed: true }),
     }));
+    await deleteTokens(userId);
   });
 
 /** The server ended the session: the account leaves the phone, unless work that was never sent may be in its store. */

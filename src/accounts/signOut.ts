@@ -45,8 +45,10 @@ export async function endServerSession(userId: string): Promise<void> {
 const signOutHere = (userId: string): Promise<void> =>
   serializeAccountStorage(async () => {
     await assertAccountStoreIdentitySafe(userId);
+    // In this order the account can be signed in again wherever it stops, and is signed out only once its tokens are gone.
+    await updateAccount(userId, (account) => ({ ...account, needs_sign_in: true }));
     await deleteTokens(userId);
-    await updateAccount(userId, (account) => ({ ...account, needs_sign_in: true, signed_out: true }));
+    await updateAccount(userId, (account) => ({ ...account, signed_out: true }));
     notifyAccountChange();
   });
 

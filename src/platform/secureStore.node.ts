@@ -17,7 +17,11 @@ export const secureItems = () => Object.fromEntries([...items].map(([key, { valu
 export const resetSecureStore = () => items.clear();
 
 /** For tests of a secure store that fails: what is thrown here. */
-export const secureStoreFault: { beforeDelete?: ((key: string) => void) | undefined } = {};
+export const secureStoreFault: {
+  beforeDelete?: ((key: string) => void) | undefined;
+  /** Before every change, deletions included. */
+  beforeChange?: ((key: string) => void) | undefined;
+} = {};
 
 export async function getSecureItem(key: string, options: SecureItemOptions = {}): Promise<string | null> {
   const item = items.get(nameOf(key, options));
@@ -30,10 +34,12 @@ export async function setSecureItem(key: string, value: string, options: SecureI
   if (options.biometricPrompt !== undefined && !(await answerBiometricPrompt())) {
     throw new Error('User canceled the authentication');
   }
+  secureStoreFault.beforeChange?.(key);
   items.set(nameOf(key, options), { value, biometric: options.biometricPrompt !== undefined });
 }
 
 export async function deleteSecureItem(key: string, options: SecureItemOptions = {}): Promise<void> {
   secureStoreFault.beforeDelete?.(key);
+  secureStoreFault.beforeChange?.(key);
   items.delete(nameOf(key, options));
 }
