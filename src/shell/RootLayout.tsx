@@ -23,6 +23,7 @@ import { NativeCollectionGate } from './NativeCollectionGate';
 import NativeTermsGate from './NativeTermsGate';
 import type { RouteParams } from './navigation';
 import { syncNotificationTaskRegistration } from './notificationTask';
+import { ScreenFailure } from './ScreenFailure';
 import { ShellHeader } from './ShellHeader';
 import { ShellRoot } from './ShellRoot';
 import { ShellTabs } from './ShellTabs';
@@ -104,9 +105,11 @@ function ActivityRoot() {
         <Stack
           screenOptions={{ headerShown: false, animation: 'none', contentStyle: { backgroundColor: ui.page } }}
           screenLayout={({ children, route }) => (
-            <NativeCollectionGate routeName={route.name} params={route.params as RouteParams | undefined}>
-              {children}
-            </NativeCollectionGate>
+            <ScreenFailure>
+              <NativeCollectionGate routeName={route.name} params={route.params as RouteParams | undefined}>
+                {children}
+              </NativeCollectionGate>
+            </ScreenFailure>
           )}
         />
       </NativeTermsGate>

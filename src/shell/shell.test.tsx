@@ -20,6 +20,7 @@ import {
 } from '../server/telemetry';
 import { runInTransaction } from '../store/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
+import { allErrors } from './errorLogWriter';
 import { RootLayout } from './RootLayout';
 
 const { interviewer, colleague, reporter, termsToAccept, password } = PRACTICE;
@@ -216,4 +217,22 @@ test('a sign-out from the terms that failed says so where it has led', async () 
   await press('Sign out');
   await screen.findByRole('heading', { name: 'Profiles' });
   await screen.findByText(/Something went wrong/);
+});
+
+let broken = false;
+function BrokenWorklist() {
+  if (broken) throw new Error('no list for "Asha Namuna"');
+  return <Screen title="Worklist" />;
+}
+
+test('a screen that cannot be drawn says so, is logged, and can be tried again', async () => {
+  broken = true;
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  openPages({ ...pages, worklist: BrokenWorklist }, `/worklist?userId=${interviewer.userId}`);
+  const again = await screen.findByRole('button', { name: 'Try again' });
+  const logged = (await allErrors()).map(({ what }) => what);
+  expect(logged).toEqual(['Error no list for "…"']);
+  broken = false;
+  await userEvent.click(again);
+  await screen.findByRole('heading', { name: 'Worklist' });
 });
