@@ -71,6 +71,8 @@ const sameRow = (before: QuestionRowProps, after: QuestionRowProps): boolean => 
   );
 };
 
+const BADGE_SIZE = 22;
+
 function AnsweredBadge({ name }: { name: string }) {
   const { View, Text } = useElements();
   return (
@@ -98,7 +100,8 @@ function PromptLine({ question, texts, issues, value, condensePrompts, ...props 
     if (collapsible) seenLongPrompts.add(name);
   }, [collapsible, name, seenLongPrompts]);
   const folded = collapsible && collapsed;
-  const answered = isAnswerable(question) && !isEmpty(value) && issues.length === 0;
+  const hasStatus = isAnswerable(question);
+  const answered = hasStatus && !isEmpty(value) && issues.length === 0;
   return (
     <>
       {code !== '' && showQuestionCodes && (
@@ -122,12 +125,19 @@ function PromptLine({ question, texts, issues, value, condensePrompts, ...props 
             onPress: () => setCollapsed(!folded),
           })}
           {...(folded && { numberOfLines: 1 })}
-          style={[styles.label, styles.labelWithStatus, instruction && styles.labelInstruction]}
+          style={[
+            styles.label,
+            styles.labelWithStatus,
+            instruction && styles.labelInstruction,
+            // Nothing follows a note's words, so its colour ends as close below them as it begins above.
+            control === 'note' && texts.hint === '' && labelEnglish === '' && { marginBottom: 0 },
+          ]}
         >
           <RichText source={label} />
           {required && control !== 'note' && <Text style={styles.required}>{'\u00a0*'}</Text>}
         </Text>
-        {answered && <AnsweredBadge name={name} />}
+        {/* The room of the badge is kept from the start: a prompt that broke anew would move the whole page. */}
+        {answered ? <AnsweredBadge name={name} /> : hasStatus && <View style={{ width: BADGE_SIZE }} />}
       </View>
       {labelEnglish !== '' && !folded && (
         <Text lang="en" accessibilityLanguage="en" testID={`question-english-${name}`} style={styles.english}>
