@@ -152,8 +152,8 @@ function WaysOut({ account, state }: ViewProps) {
           <TextLink label={t('switchInterviewer')} onPress={state.toProfiles} testID="switch-profile-link" />
           {!standalone && (
             <TextLink
-              label={t(canReset ? 'pinForgot' : 'pinForgotSignOut')}
-              disabled={busy}
+              label={t(canReset === false ? 'pinForgotSignOut' : 'pinForgot')}
+              disabled={busy || canReset === undefined}
               onPress={() => provePassword(canReset ? 'resetPin' : 'recover')}
               testID="unlock-recover"
             />

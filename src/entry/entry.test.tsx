@@ -103,6 +103,18 @@ test('enrolling again from an open account closes the screen; that it found no r
   await deleteInterviewerDb(interviewer.userId);
 });
 
+test('whoever forgot a PIN that can be reset is never offered to sign out instead', async () => {
+  const { interviewer, password } = PRACTICE;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, PIN);
+  await lockAll();
+  openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${interviewer.userId}`);
+  const wayOut = await screen.findByTestId('unlock-recover');
+  expect(wayOut.textContent).toBe('Forgot PIN? Sign in with password');
+  await waitFor(() => expect(wayOut.getAttribute('aria-disabled')).toBeNull());
+  await deleteInterviewerDb(interviewer.userId);
+});
+
 test('a PIN that no server can reset: everything goes, but only after the typed word', async () => {
   await standaloneAccount();
   await lockAll();

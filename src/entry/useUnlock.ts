@@ -57,7 +57,8 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   const [longPin, setLongPin] = useState(false);
   const [aids, setAids] = useState({ biometric: false, screenLock: false });
   const [failures, setFailures] = useState(0);
-  const [canReset, setCanReset] = useState(false);
+  /** A forgotten PIN can be replaced by a new one; undefined until that is known. */
+  const [canReset, setCanReset] = useState<boolean>();
   const [checked, setChecked] = useState(false);
   const [storeMissing, setStoreMissing] = useState(false);
   const [offer, setOffer] = useState<{ pin: string; options: UnlockOptions } | null>(null);
@@ -155,7 +156,10 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
       return;
     }
     setChecked(true);
-    if (!hasStore) return;
+    if (!hasStore) {
+      setCanReset(false);
+      return;
+    }
     const state = await pinUnlockState(userId);
     const [biometric, screenLock] = await Promise.all([biometricEnabled(userId), screenLockEnabled(userId)]);
     const length = await storedPinLength(userId);
@@ -177,6 +181,7 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
     check(() => current).catch((error) => {
       if (!current) return;
       setChecked(true);
+      setCanReset((known) => known ?? false);
       fail(error);
     });
     return () => {
