@@ -16,11 +16,11 @@ import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { encodeJpeg } from '../platform/images';
 import {
-  deleteAttachment,
   getAttachmentBytes,
   getAttachmentMeta,
   REFERENCE_PREFIX,
   referenceId,
+  removeAttachment,
   saveAttachment,
 } from '../store/attachmentStore';
 import { fileSize, readBytes, removeFile, writePlaybackCopy } from '../store/mediaFiles';
@@ -131,9 +131,9 @@ export async function resolveStored(
 }
 
 export async function removeStored(
-  { db }: DraftAttachmentContext,
+  { db, draftId }: DraftAttachmentContext,
   reference: AttachmentRecord | string,
 ): Promise<void> {
   const id = referenceId(reference);
-  if (id) await deleteAttachment(db, id);
+  if (id) await removeAttachment(db, draftId, id);
 }

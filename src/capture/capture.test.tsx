@@ -12,7 +12,8 @@ import { image } from '../platform/images.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import { draftAttachments, getAttachmentBytes, setServerAttachments } from '../store/attachmentStore';
-import { openTestStore } from '../store/testStore';
+import { createDraftStore } from '../store/drafts';
+import { openTestStore, testDraft } from '../store/testStore';
 import { type DraftAttachmentContext, removeStored, resolveStored, storeImage, storePdf } from './attachmentStorage';
 import { AUDIO_MAX_MS, startAudioRecording } from './audioRecording';
 import { useAttachmentServices } from './nativeAttachmentServices';
@@ -70,6 +71,26 @@ test('a photograph is stored encrypted, can be shown, and leaves no file behind'
   expect(copy && (await fileExists(copy))).toBe(true);
   await removeStored(context, stored);
   expect(await resolveStored(context, stored)).toBeUndefined();
+});
+
+test('a replaced photograph stays until the interview is stored without it', async () => {
+  const stored = async () => (await draftAttachments(context.db, 'd1')).length;
+  const { image: policy } = WHO_VA_ATTACHMENT_POLICY;
+  const picture = async () => ({
+    uri: await pickedFile(photo()),
+    name: 'a.jpg',
+    mimeType: 'image/jpeg',
+    width: 30,
+    height: 20,
+  });
+  const store = createDraftStore(context.db, { projectId: 'RIVER', siteId: 'R1' });
+  const old = await storeImage(context, question, await picture(), policy);
+  await store.save(testDraft('d1', { Id10476: old }));
+  const next = await storeImage(context, question, await picture(), policy);
+  await removeStored(context, old);
+  expect(await resolveStored(context, old)).toBeDefined();
+  await store.save(testDraft('d1', { Id10476: next }));
+  expect([await stored(), await resolveStored(context, old)]).toEqual([1, undefined]);
 });
 
 test('a photograph or document that finds no room can be stored later', async () => {

@@ -2,6 +2,7 @@
 // reference.
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { storeOf } from './dbTransaction';
 import { deleteMeta, getMeta, setMeta } from './meta';
 import { META } from './metaKeys';
 import { clearSendError } from './sendErrors';
@@ -68,6 +69,38 @@ export async function getAttachmentBytes(handle: StoreHandle, id: string): Promi
 export async function deleteAttachment(handle: StoreHandle, id: string): Promise<void> {
   await handle.runAsync('DELETE FROM attachments WHERE id = ?', [id]);
   await clearSendError(handle, id);
+}
+
+/** By store: what the user has removed, with its interview, until that is stored without it. */
+const removed = new WeakMap<StoreHandle, Map<string, string>>();
+
+/**
+ * An app that ends before the next save must find no answer whose file is gone: a file that the stored interview names
+ * goes with the save that no longer does.
+ */
+export async function removeAttachment(handle: StoreHandle, draftId: string, id: string): Promise<void> {
+  const waiting = removed.get(storeOf(handle)) ?? new Map<string, string>();
+  removed.set(storeOf(handle), waiting);
+  waiting.set(id, draftId);
+  const isNamed = await handle.getFirstAsync('SELECT 1 FROM drafts WHERE id = ? AND instr(lower(envelope), ?) > 0', [
+    draftId,
+    id,
+  ]);
+  if (isNamed) return;
+  waiting.delete(id);
+  await deleteAttachment(handle, id);
+}
+
+/** After the interview was stored with these answers. */
+export async function deleteRemovedAttachments(handle: StoreHandle, draftId: string, answers: Answers): Promise<void> {
+  const waiting = removed.get(storeOf(handle));
+  if (!waiting?.size) return;
+  const referenced = referencedIds(answers);
+  for (const [id, owner] of [...waiting]) {
+    if (owner !== draftId || referenced.has(id)) continue;
+    waiting.delete(id);
+    await deleteAttachment(handle, id);
+  }
 }
 
 export const draftAttachments = (handle: StoreHandle, draftId: string): Promise<AttachmentRecord[]> =>

@@ -10,6 +10,7 @@ import {
   withDefinitionPin,
 } from '../model/draft';
 import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import { deleteRemovedAttachments } from './attachmentStore';
 import { runInTransaction } from './dbTransaction';
 import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
 import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
@@ -198,6 +199,7 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
         let outcome = await attempt(masked);
         if (outcome === 'again') outcome = await attempt(masked);
         if (outcome !== 'written') throw new Error('draft_conflict');
+        await deleteRemovedAttachments(db, draft.id, masked.data).catch(() => {});
       }),
 
     async load(id) {
