@@ -1,5 +1,6 @@
 // Applies each access summary that arrives to the user's store, as soon as that store is open.
 import type { AccessSummary } from '../model/access';
+import { StoreLockedError } from '../model/errors';
 import { stableAccessJson } from '../server/variant';
 import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
 import type { SyncServices } from './services';
@@ -22,6 +23,16 @@ export function createAccessChanges(work: {
   async function apply(userId: string, access: AccessSummary, receivedAt = Date.now()): Promise<void> {
     pending.set(userId, { access, receivedAt });
     if (!isUnlocked(userId)) return;
+    try {
+      await takeUp(userId, { access, receivedAt });
+    } catch (error) {
+      if (!(error instanceof StoreLockedError)) throw error;
+      // Locked meanwhile: the next unlock takes it up, or a newer one.
+      if (!pending.has(userId)) pending.set(userId, { access, receivedAt });
+    }
+  }
+
+  async function takeUp(userId: string, { access, receivedAt }: Pending): Promise<void> {
     const db = await openInterviewerDb(userId);
     pending.delete(userId);
     await work.services.rememberCollectionGate(db, access, receivedAt);

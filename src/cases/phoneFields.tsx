@@ -111,8 +111,8 @@ export interface MultilineInputProps {
 
 /** Room above and below the lines. */
 const INSET = 2 * spacing.xs + 4;
-/** Above and below. */
-const BORDERS = 4;
+/** Above and below; in high contrast they are widest. */
+const BORDERS = 6;
 const MIN_LINES = 2;
 const MAX_LINES = 6;
 
