@@ -16,4 +16,6 @@ function acquire(kind: LeaseKind, userId: string, draftId: string): (() => void)
 
 /** The function that gives the interview back, or null while somebody codes or sends it. */
 export const acquireLocalCodingEditor = (userId: string, draftId: string) => acquire('editor', userId, draftId);
+/** The same for a registered death, or for the contacts and plans of a case: an older one must not arrive after a newer. */
+export const acquireItemUpload = (userId: string, id: string) => acquire('upload', userId, id);
 export const acquireDraftUpload = (userId: string, draftId: string) => acquire('upload', userId, draftId);

@@ -116,6 +116,26 @@ test('a death queued by an interviewer who now only registers deaths is sent, an
   expect(await listActions(phone.db)).toMatchObject([{ death_id: deaths()[0]?.death_id }]);
 });
 
+test('a planned visit that is slow to arrive never replaces a later plan', async () => {
+  const { deathId: death_id } = await registeredCase();
+  await queueVisit(crypto.randomUUID(), '04', { death_id });
+  const [arrival, asked] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  answerRequestsWith(async (request) => {
+    answerRequestsWith(phone.server.fetch);
+    asked.resolve();
+    await arrival.promise;
+    return phone.server.fetch(request);
+  });
+  const slow = upload();
+  await asked.promise;
+  await queueVisit(crypto.randomUUID(), '05', { death_id });
+  await upload();
+  arrival.resolve();
+  await slow;
+  await upload();
+  expect([deaths()[0]?.next_visit_at, await listActions(phone.db)]).toEqual(['2026-03-05T03:30:00.000Z', []]);
+});
+
 test('a refusal at the door is counted and leaves no death', async () => {
   const id = await queueDeath(phone.db, { refusal_only: true, refusal_sex: 'female', refusal_age_group: 'child' });
   expect(await counts()).toEqual({ sent: 0, failed: 1 }); // without the decision itself

@@ -11,6 +11,7 @@ import { isCaseDetail, registeredWithoutCase } from '../store/cases';
 import { getRegistrationConsent } from '../store/consentStore';
 import { runInTransaction } from '../store/dbTransaction';
 import { identifierFieldErrors } from '../store/identifiers';
+import { acquireItemUpload } from '../store/localCodingLeases';
 import { deleteMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
 import {
@@ -54,10 +55,23 @@ export async function uploadQueuedWork(
 ): Promise<UploadRunResult> {
   await trainingProjectOnPhone(db, accountId).catch(() => {});
   const run = startRun(accountId, db, options);
-  for (const { client_death_id } of await listRegistrations(db)) await sendRegistration(run, client_death_id);
+  for (const { client_death_id } of await listRegistrations(db)) {
+    await whileFree(run, client_death_id, () => sendRegistration(run, client_death_id));
+  }
   const behindContacts = await sendActions(run);
   await sendInterviews(run, behindContacts);
   return run.result;
+}
+
+/** Nothing happens while an overlapping run is at the same item. */
+async function whileFree<T>({ accountId }: UploadRun, id: string, send: () => Promise<T>): Promise<T | undefined> {
+  const release = acquireItemUpload(accountId, id);
+  if (!release) return undefined;
+  try {
+    return await send();
+  } finally {
+    release();
+  }
 }
 
 async function sendRegistration(run: UploadRun, clientDeathId: string): Promise<void> {
@@ -176,10 +190,11 @@ async function sendActions(run: UploadRun): Promise<Set<string>> {
   const earlier = await sendRefusals(run.db);
   for (const { client_id } of await listActions(run.db)) {
     const action = await getAction(run.db, client_id);
-    if (action?.state !== 'pending' || !action.death_id || waiting.has(action.death_id)) continue;
-    if (await sendAction(run, action, action.death_id)) continue;
-    waiting.add(action.death_id);
-    if (!earlier.get(client_id)?.status) behindContacts.add(action.death_id);
+    const { state, death_id } = action ?? {};
+    if (!action || state !== 'pending' || !death_id || waiting.has(death_id)) continue;
+    if (await whileFree(run, death_id, () => sendAction(run, action, death_id))) continue;
+    waiting.add(death_id);
+    if (!earlier.get(client_id)?.status) behindContacts.add(death_id);
   }
   return behindContacts;
 }
