@@ -125,7 +125,7 @@ function SaveButtons({ form }: FormProps) {
   const target = usePiece(form, (state) => state.target);
   const known = usePiece(form, (state) => state.known);
   const canStart = useMemo(() => target !== undefined && isInterviewPlace(target, known), [target, known]);
-  const missing = usePiece(form, ({ places, projectId }) => placeToChoose(places, projectId));
+  const missing = usePiece(form, placeToChoose);
   const [isStarting, setStarting] = useState(false);
   const styles = useUiStyles();
   const save = (startAfter: boolean) => {

@@ -90,6 +90,7 @@ export function SiteEntry({ form }: FormProps) {
   const places = usePiece(form, (state) => state.places);
   const projectId = usePiece(form, (state) => state.projectId);
   const target = usePiece(form, (state) => state.target);
+  const missing = usePiece(form, placeToChoose);
   const isOff = useFormOff(form);
   const styles = useUiStyles();
   const [isOpen, setOpen] = useState(false);
@@ -102,7 +103,7 @@ export function SiteEntry({ form }: FormProps) {
     <View style={{ gap: spacing.xxs }}>
       <FieldLabel label={label} required={!isFixed} />
       {isFixed && target && <Text style={styles.muted}>{target.label}</Text>}
-      {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(placeToChoose(places, projectId))}</Text>}
+      {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(missing)}</Text>}
       {!isFixed && targets.length > 0 && (
         <SiteButton
           label={`${label}: ${name ? [name, trail].filter(Boolean).join(', ') : t('siteUnitNotChosen')}`}

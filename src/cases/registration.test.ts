@@ -23,6 +23,7 @@ import { refreshCases } from '../sync/caseList';
 import { refreshReferenceData } from '../sync/referenceData';
 import { uploadQueuedWork } from '../sync/uploadQueue';
 import { createRegistrationActions, type RegistrationExits } from './registrationActions';
+import { placeToChoose } from './registrationPlaces';
 import { createRegistrationSession, type RegistrationRoute } from './registrationSession';
 
 const PIN = '246810';
@@ -114,6 +115,23 @@ function decision(config: Parameters<typeof selectActiveNoticeVersion>[0], decid
 
 const grant = async ({ session, actions }: Awaited<ReturnType<typeof openForm>>) =>
   actions.recordConsent(decision(session.view().consentConfig, 'granted'));
+
+test('on a slow network the places are awaited, not declared missing', async () => {
+  await signIn(PRACTICE.reporter);
+  const session = createRegistrationSession(userId, {}, () => false);
+  const missing = () => placeToChoose(session.view());
+  phone.server.misbehave({ path: '/api/v1/me/access', delayMs: 30 });
+  const loaded = session.load();
+  await vi.waitFor(() => expect(session.view().ready).toBe(true), { interval: 1 });
+  expect(missing()).toBe('loading');
+  await loaded;
+  expect(missing()).not.toBe('loading');
+
+  const offline = createRegistrationSession(userId, {}, () => false);
+  phone.server.misbehave({ path: '*', times: 9, drop: 'before' });
+  await offline.load();
+  expect(placeToChoose(offline.view())).toBe('noSites');
+});
 
 test('a death with informant, identifiers and position waits for the next sync and reaches the server', async () => {
   await syncedPhone();

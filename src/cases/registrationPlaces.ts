@@ -89,10 +89,18 @@ export function firstProject(
 export const targetsOf = ({ targets }: RegistrationPlaces, projectId: string | undefined): SiteTarget[] =>
   targets.filter((target) => target.projectId === projectId);
 
+interface PlaceChoice {
+  places: RegistrationPlaces;
+  projectId?: string | undefined;
+  /** More places may still come. */
+  isLoading: boolean;
+}
+
 /** Text key of what is still to be done before a registration has its place. */
-export function placeToChoose(places: RegistrationPlaces, projectId: string | undefined): string {
+export function placeToChoose({ places, projectId, isLoading }: PlaceChoice): string {
   if (targetsOf(places, projectId).length > 0) return 'siteUnitNotChosen';
-  return places.projects.length > 1 && !projectId ? 'chooseProject' : 'noSites';
+  if (places.projects.length > 1 && !projectId) return 'chooseProject';
+  return isLoading ? 'loading' : 'noSites';
 }
 
 /** The place of a registration that was stored before; also when the account no longer has it on its list. */

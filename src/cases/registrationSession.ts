@@ -240,6 +240,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     loads += 1;
     const own = loads;
     const isCurrent = () => own === loads;
+    change({ isLoading: true });
     try {
       const db = await openInterviewerDb(userId);
       const [pack, trainingId] = await Promise.all([getCachedReferenceData(db), trainingProjectOnPhone(db, userId)]);
@@ -262,6 +263,8 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       if (isCurrent() && fresh) offerPlaces({ access, pack: fresh, trainingId });
     } catch (error) {
       if (isCurrent()) fail(error instanceof TypeError ? 'registerNeedsConnection' : 'registerLoadFailed');
+    } finally {
+      if (isCurrent()) change({ isLoading: false });
     }
   }
 

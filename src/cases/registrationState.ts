@@ -26,6 +26,8 @@ export interface RegistrationState {
   /** False until the form shows what it is to begin with. */
   ready: boolean;
   db?: StoreHandle | undefined;
+  /** What the server or the phone has to say is still being read. */
+  isLoading: boolean;
   known: KnownProjects;
   places: RegistrationPlaces;
   projectId?: string | undefined;
@@ -84,6 +86,7 @@ export const EMPTY_FORM = {
 export const START: RegistrationState = {
   ...EMPTY_FORM,
   ready: false,
+  isLoading: true,
   known: {},
   places: NO_PLACES,
   opening: '',
