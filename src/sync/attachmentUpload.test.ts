@@ -92,6 +92,19 @@ test('too many files are the fault of the interview, not of the last file', asyn
   expect(await Promise.all(files.map((file) => sendRefusal(phone.db, file)))).toEqual([undefined, undefined]);
 });
 
+test('a large file has the time that it needs on a slow connection', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const large = new Uint8Array(2_400_000);
+  large.set(photo());
+  const { send } = await interviewWith(large);
+  answerRequestsWith(async (request) => {
+    if (request.method === 'PUT') vi.advanceTimersByTime(290_000);
+    return phone.server.fetch(request);
+  });
+  expect(await send()).toMatchObject({ state: 'done' });
+  vi.useRealTimers();
+});
+
 test('a reply that does not name the draft of the files is tried again', async () => {
   const { id, files, send } = await interviewWith(photo(1));
   answerRequestsWith(async () => Response.json({ draft: {} }));

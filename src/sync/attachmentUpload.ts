@@ -20,6 +20,8 @@ export type AttachmentUploadResult =
 export type UploadTarget = Pick<CompletedDraft, 'id' | 'project_id' | 'site_id' | 'org_unit_id' | 'death_id'>;
 
 const FILE_TIMEOUT_MS = 180_000;
+/** Of a connection that still works: a long recording that is given up and begun anew never arrives, and costs each time. */
+const SLOWEST_BYTES_PER_MS = 8;
 const CASE_CONFLICTS = [404, 409];
 
 /** The server will never take this file, so sending it again is useless. */
@@ -89,7 +91,7 @@ export async function uploadDraftAttachments(
         method: 'PUT',
         projectId: draft.project_id ?? undefined,
         rawBody: { bytes, sha256: await sha256Hex(bytes) },
-        timeoutMs: FILE_TIMEOUT_MS,
+        timeoutMs: Math.max(FILE_TIMEOUT_MS, bytes.length / SLOWEST_BYTES_PER_MS),
       });
       await markUploaded(db, id);
       await clearSendError(db, id);
