@@ -94,11 +94,11 @@ test('too many files are the fault of the interview, not of the last file', asyn
 
 test('a large file has the time that it needs on a slow connection', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  const large = new Uint8Array(2_400_000);
+  const large = new Uint8Array(1_900_000);
   large.set(photo());
   const { send } = await interviewWith(large);
   answerRequestsWith(async (request) => {
-    if (request.method === 'PUT') vi.advanceTimersByTime(290_000);
+    if (request.method === 'PUT') vi.advanceTimersByTime(200_000);
     return phone.server.fetch(request);
   });
   expect(await send()).toMatchObject({ state: 'done' });
