@@ -117,7 +117,7 @@ export function LanguageRow({ label, icon, testID, languages, value, onChoose }:
           <Icon name={icon} size={24} color={ui.primary} />
         </View>
       )}
-      <View style={sheet.label}>
+      <View style={[sheet.label, note !== undefined && sheet.noted]}>
         <Text style={[typography.body, { color: ui.foreground }]}>{label}</Text>
         {note ? <Text style={[typography.subhead, { color: ui.mutedForeground }]}>{note}</Text> : null}
       </View>
@@ -138,6 +138,8 @@ const sheet = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
   /** Lines the label up with those of the rows around it. */
   icon: { marginRight: 4 },
-  label: { flex: 1 },
-  control: { flexGrow: 1, flexShrink: 1, maxWidth: 240 },
+  /** A single word must not break; the choice gives way. */
+  label: { flexGrow: 1 },
+  noted: { flexShrink: 1 },
+  control: { width: 240, flexShrink: 1 },
 });
