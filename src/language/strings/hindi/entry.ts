@@ -136,7 +136,7 @@ export const entryTexts: Translated<typeof English> = {
   pinSetupTitle: 'PIN बनाएँ',
   pinSetupHint: 'कम से कम 6 अंक। भूल जाएँ तो पासवर्ड से साइन इन करके नया PIN बना सकते हैं; आपके इंटरव्यू इसी फ़ोन में रहते हैं।',
   pinSetupHintStandalone: 'कम से कम 6 अंक। भूला हुआ PIN वापस नहीं मिलता: फिर इस फ़ोन के इंटरव्यू कभी नहीं खुलेंगे।',
-  pin: 'पिन (PIN)',
+  pin: 'आपका PIN',
   pinConfirm: 'PIN दोबारा डालें',
   pinTooShort: 'कम से कम 6 अंक डालें।',
   pinDigitsOnly: 'सिर्फ़ अंक डालें, 6 से 16।',
