@@ -9,9 +9,12 @@ import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { microphone } from '../platform/audio.node';
 import { build, resetBuild } from '../platform/build.node';
+import { documents } from '../platform/documents.node';
+import { cacheFolder, writeFile } from '../platform/files.node';
 import { pressBack } from '../platform/input.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
+import type { PickedDocument } from '../platform/types';
 import { ToastProvider } from '../shell/toasts';
 import { setUpStandaloneAccount } from '../standalone/account';
 import { draftAttachments } from '../store/attachmentStore';
@@ -198,6 +201,27 @@ test('what is being recorded when the phone locks is kept', async () => {
   const [recording] = await draftAttachments(db, draftId);
   expect(recording).toMatchObject({ question: 'Id10476_audio', kind: 'audio' });
   expect(await answersOf(draftId)).toMatchObject({ Id10476_audio: { id: recording?.id } });
+});
+
+test('what the user chooses outside the app and brings back together with the lock is kept', async () => {
+  const choice = Promise.withResolvers<PickedDocument>();
+  documents.next = choice.promise;
+  const draftId = await openForm(await begun({ Id10013: 'yes', Id10462: 'yes', Id10463: 'yes' }, 'Id10463'));
+  await press(/^Choose/);
+  await act(async () => {
+    const locked = app.lockNow();
+    const uri = `${cacheFolder()}DocumentPicker/1.pdf`;
+    await writeFile(uri, '%PDF-1.7');
+    choice.resolve({ uri, name: 'certificate.pdf' });
+    await locked;
+  });
+  documents.next = null;
+  expect(isUnlocked(userId)).toBe(false);
+
+  await unlockInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+  const [certificate] = await draftAttachments(db, draftId);
+  expect(await answersOf(draftId)).toMatchObject({ [certificate?.question ?? '']: { id: certificate?.id } });
 });
 
 test('the questionnaire changes its language and keeps the answers', async () => {
