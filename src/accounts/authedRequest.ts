@@ -42,6 +42,8 @@ export interface AccessRefresh {
 }
 
 const NEARLY_EXPIRED_MS = 60_000;
+/** The server has spent the old token by the time it answers: a reply given up too soon costs the user a sign-in. */
+const REFRESH_TIMEOUT_MS = 90_000;
 
 let accessRefresh: AccessRefresh | undefined;
 const refreshes = new Map<string, Promise<TokenSet>>();
@@ -121,7 +123,11 @@ async function doRefresh(userId: string, server: string): Promise<TokenSet> {
   const { refresh_token } = tokens;
   try {
     const body = { refresh_token, device_id: device.device_id, device_secret, app_version: APP_VERSION };
-    const reply = await requestJson(server, `${AUTH_API}/sessions/refresh`, { method: 'POST', body });
+    const reply = await requestJson(server, `${AUTH_API}/sessions/refresh`, {
+      method: 'POST',
+      body,
+      timeoutMs: REFRESH_TIMEOUT_MS,
+    });
     const renewed = parseTokens(reply.body);
     await saveTokens(userId, renewed, slot, device.server, refresh_token);
     justIssued.set(userId, renewed.access_token);

@@ -69,6 +69,18 @@ test('a burst of requests with an old token costs one refresh', async () => {
   expect(phone.asked(REFRESH)).toBe(1);
 });
 
+test('new tokens that are slow to arrive do not cost the session', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  cleanups.push(() => vi.useRealTimers());
+  expireTokens();
+  answerRequestsWith(async (request) => {
+    const reply = await phone.server.fetch(request);
+    if (request.url.endsWith(REFRESH)) vi.advanceTimersByTime(60_000);
+    return reply;
+  });
+  expect((await authedRequest(USER, ACCESS)).status).toBe(200);
+});
+
 test('a session that the server no longer knows asks for a new sign-in, and no third request is sent', async () => {
   endSessions();
   await expect(authedRequest(USER, ACCESS)).rejects.toBeInstanceOf(SignInRequiredError);
