@@ -1,6 +1,6 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { Stack } from 'expo-router';
+import { Stack, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { connectTestPhone } from '../accounts/testPhone';
@@ -10,8 +10,10 @@ import type { SyncServices } from '../app-state/services';
 import { openPages } from '../app-state/testPages';
 import { randomUUID } from '../platform/crypto';
 import { setSecureItem } from '../platform/secureStore.node';
+import { createDraftStore } from '../store/drafts';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { saveRegistration } from '../store/registrations';
+import { testDraft } from '../store/testStore';
 import { refreshReferenceData } from '../sync/referenceData';
 import { uploadQueuedWork } from '../sync/uploadQueue';
 import { Case } from './Case';
@@ -49,22 +51,35 @@ const pages = {
     </AppStateProvider>
   ),
   case: Case,
+  form: () => <p>Interview {useLocalSearchParams().draftId}</p>,
 };
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
 
-test('a contact is written down to its end, although the registration is sent meanwhile', async () => {
+/** A death that was registered on this phone and is not sent yet. */
+async function registered() {
   const db = await openInterviewerDb(userId);
   await refreshReferenceData(userId, db, { force: true });
   const clientDeathId = randomUUID();
   const fields = { deceased_name: 'Radha Bai', deceased_sex: 'female', date_of_death: '2026-01-05', age_years: '70' };
-  await saveRegistration(db, {
-    client_death_id: clientDeathId,
-    project_id: flat.projectId,
-    site_id: flat.siteId,
-    fields,
-  });
+  const place = { project_id: flat.projectId, site_id: flat.siteId };
+  await saveRegistration(db, { client_death_id: clientDeathId, ...place, fields });
+  return { db, clientDeathId };
+}
 
+test('an interview of the death that the screen does not show yet is gone on with', async () => {
+  const { db, clientDeathId } = await registered();
+  openPages(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await screen.findByRole('button', { name: 'Start interview' });
+  const binding = { projectId: flat.projectId, clientDeathId };
+  const store = createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding });
+  await store.save(testDraft('left-just-now', { Id10013: 'yes' }));
+  await press('Start interview');
+  await screen.findByText('Interview left-just-now');
+});
+
+test('a contact is written down to its end, although the registration is sent meanwhile', async () => {
+  const { db, clientDeathId } = await registered();
   openPages(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
   await press('Log contact attempt');
   await userEvent.click(screen.getByRole('radio', { name: 'No answer' }));

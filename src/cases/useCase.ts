@@ -11,6 +11,7 @@ import type { AccountRecord } from '../model/account';
 import type { CaseAction } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
+import { draftForCase } from '../store/draftLists';
 import { openInterviewerDb, unlockedDb } from '../store/interviewerDb';
 import { type ActionForm, type CaseRecords, canFollowUp, canStart, formFor } from './caseActionRules';
 import { type CaseRoute, useCaseActions } from './caseActions';
@@ -134,13 +135,18 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
     setMessage('');
   }
 
-  function startInterview(): void {
-    if (!canStart(shown)) {
+  async function openInterview(): Promise<void> {
+    const isCurrent = watch();
+    // What the screen shows may be older than an interview that was left just now. A second one would replace it.
+    const draft = shown.db ? await draftForCase(shown.db, { deathId, clientDeathId }) : shown.draft;
+    if (!isCurrent()) return;
+    const records = { ...shown, draft };
+    if (!canStart(records) || draft?.completed === 1) {
+      setShown(records);
       setMessage(t('caseActionsUnavailable'));
       return;
     }
-    const { found, registration, draft } = shown;
-    const place = found ?? registration;
+    const place = shown.found ?? shown.registration;
     router.push({
       pathname: '/form',
       params: {
@@ -152,6 +158,13 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
         ...(deathId ? { deathId } : { clientDeathId: clientDeathId ?? '' }),
       },
     });
+  }
+
+  function startInterview(): void {
+    setBusy(true);
+    openInterview()
+      .catch((error: unknown) => setMessage(errorText(error)))
+      .finally(() => setBusy(false));
   }
 
   const editRegistration = () =>
