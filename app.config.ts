@@ -43,7 +43,7 @@ const config: ExpoConfig = {
         dark: { backgroundColor: '#0f1418' },
       },
     ],
-    'expo-router',
+    ['expo-router', { sitemap: false }],
     'expo-localization',
     'expo-secure-store',
     'expo-local-authentication',

@@ -1,0 +1,1 @@
+export { RedirectHome as default } from '../src/app-state/goHome';
