@@ -18,6 +18,8 @@ const USER = interviewer.userId;
 const FEED = '/api/v1/me/notifications?after=0';
 
 test('in the background a phone learns that a sync is owed, and stops when its account is refused', async () => {
+  // Other files may have polled for this user just now, or in a time of their own soon after.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 86_400_000 });
   const phone = connectTestPhone();
   try {
     await runBackgroundTask(NATIVE_NOTIFICATION_TASK);
