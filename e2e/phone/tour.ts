@@ -254,7 +254,8 @@ async function worklist(visit: Visit): Promise<void> {
   await user.start();
   await user.signIn(PRACTICE.interviewer);
   await user.choosePin();
-  await button('registerDeath').waitFor();
+  await page.getByTestId('home-counts').waitFor();
+  await page.getByText(text('firstDownloadTitle')).waitFor({ state: 'detached' });
   await see('home');
   await tab('tabInterviews');
   await page.getByTestId('interviews-list').waitFor();
