@@ -64,8 +64,8 @@ const deaths = () => [...phone.server.state.deaths.values()];
 async function openForm(route: RegistrationRoute = {}, collects = true) {
   const went: string[] = [];
   const exits: RegistrationExits = {
-    back: () => void went.push('back'),
-    deaths: () => void went.push('deaths'),
+    back: (said) => void went.push(said ? `back: ${said}` : 'back'),
+    deaths: (said) => void went.push(`deaths: ${said}`),
     interview: (place, _draft, death) =>
       void went.push(`interview ${place.projectId} ${death ? 'of a death' : 'direct'}`),
   };
@@ -229,7 +229,7 @@ test('a connection that breaks after the server has stored the death; the repeti
   await actions.save();
   expect(session.view()).toMatchObject({ saving: false, message: expect.stringContaining('could not save') });
   await actions.save();
-  expect([went, deaths().length]).toEqual([['deaths'], 1]);
+  expect([went, deaths().length]).toEqual([['deaths: Saved.'], 1]);
 });
 
 test('who looks away during the sending comes back to an empty form that says the death is saved', async () => {
@@ -363,7 +363,7 @@ test('a correction sends only what changed; one that comes too late shows the la
   const second = await openForm({ deathId });
   first.write({ place_of_death: 'Home' });
   await first.actions.save();
-  expect([first.went, deaths()[0]?.fields.place_of_death]).toEqual([['back'], 'Home']);
+  expect([first.went, deaths()[0]?.fields.place_of_death]).toEqual([['back: Saved.'], 'Home']);
 
   second.write({ remarks: 'Behind the school' });
   await second.actions.save();

@@ -20,9 +20,10 @@ import type { SiteTarget } from './sitePicker';
 
 /** Where the screen goes when a registration is dealt with. */
 export interface RegistrationExits {
-  back(): void;
+  /** The text is said where it leads. */
+  back(said?: string): void;
   /** To the list in which a death that was just sent is found. */
-  deaths(): void;
+  deaths(said: string): void;
   interview(place: SiteTarget, draftId: string, clientDeathId?: string): void;
 }
 
@@ -107,7 +108,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     return whileSaving(
       async () => {
         await queueRefusal(db, { clientDeathId: refusalId, projectId, siteId, orgUnitId, consent, ...refusal });
-        exits.back();
+        exits.back(t('queued'));
       },
       (error) => change({ message: errorText(error) }),
     );
@@ -127,7 +128,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       });
     }
     session.markSaved();
-    if (isPresent()) exits.back();
+    if (isPresent()) exits.back(changes && t('registrationSaved'));
     else change({ saving: false, saved: true });
   }
 
@@ -163,9 +164,9 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     if (mode === 'new') await session.startOver({ ...(!goesOn && { saved: true, saving: false }) });
     else if (!goesOn) change({ saved: true, saving: false });
     if (!goesOn) return;
-    if (!isQueued) exits.deaths();
+    if (!isQueued) exits.deaths(t('registrationSaved'));
     else if (startAfter) exits.interview(target, randomUUID(), clientDeathId);
-    else exits.back();
+    else exits.back(t('queued'));
   }
 
   async function explain(error: unknown): Promise<void> {
@@ -222,7 +223,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     recordConsent,
     saveRefusal,
     save,
-    leave: exits.back,
+    leave: () => exits.back(),
     chooseBirthMode(birthMode: BirthMode): void {
       const { fields, birthMode: before, issues } = view();
       const kept = { ...fields };

@@ -6,6 +6,7 @@ import { goBack } from '../interview/goBack';
 import { useLeaveGuard } from '../interview/useLeaveGuard';
 import type { AccountRecord } from '../model/account';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
+import { useToast } from '../shell/toasts';
 import { isUnlocked } from '../store/interviewerDb';
 import { createRegistrationActions, type RegistrationActions, type RegistrationHost } from './registrationActions';
 import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
@@ -31,6 +32,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   const { user_id: userId } = account;
   const { accounts, lockVersion, offline, onBeforeLock, holdRefresh } = useAppState();
   const router = useRouter();
+  const { show } = useToast();
   const scroll = useRef<ScrollViewInstance>(null);
   const informantTop = useRef(0);
   const [isFocused, setFocused] = useState(false);
@@ -46,8 +48,12 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   const [form] = useState((): RegistrationForm => {
     const params = (more: Record<string, string | undefined>) => ({ userId, ...more });
     const exits: RegistrationHost['exits'] = {
-      back: () => goBack(latest.current.router, latest.current.account ?? account),
-      deaths() {
+      back(said) {
+        goBack(latest.current.router, latest.current.account ?? account);
+        if (said) show({ kind: 'success', text: said });
+      },
+      deaths(said) {
+        show({ kind: 'success', text: said });
         const hasList = latest.current.account?.registered_deaths_access === true;
         latest.current.router.dismissTo({
           pathname: '/worklist',
