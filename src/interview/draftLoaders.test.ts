@@ -215,7 +215,7 @@ describe('with a server', () => {
     const [onServer] = phone.server.state.drafts.values();
     if (!onServer) throw new Error('nothing was sent');
     onServer.answers_json = JSON.stringify({ Id10013: 'yes', Id10018: 'From the browser' });
-    onServer.updated_at = '2027-01-01T00:00:00.000Z';
+    onServer.updated_at = new Date(Date.now() + 60_000).toISOString();
 
     const release = holdDraftOpen(begun.draftId);
     const before = await getDraftRow(phone.db, begun.draftId);
