@@ -165,7 +165,12 @@ function RowContent({
         ) : null}
       </View>
       {value ? <RowValue value={value} numeric={numeric} badge={badge} mono={mono} /> : null}
-      {trailing ? <CompactLinkContext value={true}>{trailing}</CompactLinkContext> : null}
+      {trailing ? (
+        // In a box of its own, a link stands level with the row.
+        <View>
+          <CompactLinkContext value={true}>{trailing}</CompactLinkContext>
+        </View>
+      ) : null}
       {(showsChevron || chevronSlot) && (
         <View style={sheet.chevron}>
           {showsChevron && <Icon name={icons.chevronRight} size={16} color={ui.mutedForeground} />}
