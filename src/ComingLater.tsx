@@ -10,7 +10,7 @@ export function ComingLater() {
   // Mostly a home screen has led here; the first screen of all would show a list of profiles instead.
   const leave = () => (router.canGoBack() ? router.back() : goHome(router));
   return (
-    <Screen>
+    <Screen title={t('appName')}>
       <StateView title={t('screenComingLater')} actionLabel={t('home')} onAction={leave} />
     </Screen>
   );
