@@ -63,11 +63,12 @@ export function ConfirmQr({ enrol, scanned }: { enrol: Enrolment; scanned: Scann
         <Text style={styles.muted}>{t('enrolCheckServer')}</Text>
       </View>
       <Card grouped>
-        <ListRow label={t('enrolledServer')} value={new URL(scanned.server).host} />
+        {/* On a line of its own: a value beside its label is cut, and this one has to be read to its end. */}
+        <ListRow label={t('enrolledServer')} secondary={new URL(scanned.server).host} />
         {enrolsOnly && (
           <>
             <Separator />
-            <ListRow label={t('interviewProject')} value={scanned.project} />
+            <ListRow label={t('interviewProject')} secondary={scanned.project} />
           </>
         )}
       </Card>

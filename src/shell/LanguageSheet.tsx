@@ -135,11 +135,21 @@ export function LanguageRow({ label, icon, testID, languages, value, onChoose }:
 }
 
 const sheet = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: 16, paddingVertical: 8 },
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    alignContent: 'center',
+    columnGap: 12,
+    rowGap: 8,
+    paddingHorizontal: 16,
+    paddingVertical: 8,
+  },
   /** Lines the label up with those of the rows around it. */
   icon: { marginRight: 4 },
-  /** A single word must not break; the choice gives way. */
   label: { flexGrow: 1 },
-  noted: { flexShrink: 1 },
-  control: { width: 240, flexShrink: 1 },
+  /** The note may take several lines, a single word must not. */
+  noted: { flexBasis: 96, flexShrink: 1 },
+  /** Where letters are large and the phone is small, the choice gets a line of its own. */
+  control: { flexBasis: 200, flexGrow: 1, maxWidth: 240, marginLeft: 'auto' },
 });
