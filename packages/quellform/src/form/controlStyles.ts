@@ -15,7 +15,8 @@ export const controlStyles = {
     { color: 'ink', backgroundColor: 'surface', borderColor: 'controlBorder', borderRadius: 'controlRadius' },
     { overlay: role({ borderWidth: 2 }, { borderColor: 'border' }) },
   ),
-  inputFocused: role({ borderWidth: 2 }, { borderColor: 'brand' }),
+  // The border shows the focus; a browser's own outline would double it.
+  inputFocused: role({ borderWidth: 2, outlineStyle: 'solid', outlineWidth: 0 }, { borderColor: 'brand' }),
   narrativeInput: role({ minHeight: 160, textAlignVertical: 'top' }),
   inputError: role({}, { borderColor: 'danger' }, { overlay: role({}, { borderColor: 'dangerSoft' }) }),
   // In a theme of high contrast the borders are too dark to write on.
