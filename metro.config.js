@@ -6,6 +6,10 @@ const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm');
 // Hindi takes half the room when its letters are not written as escapes.
 config.transformer.minifierConfig.output.ascii_only = false;
+// A file runs when something of it is first used: a start needs half of them. See src/atStart.ts.
+config.transformer.getTransformOptions = async () => ({
+  transform: { experimentalImportSupport: true, inlineRequires: true },
+});
 
 if (process.env.EXPO_PUBLIC_PHONE_PREVIEW) {
   // The phone app in a browser: our own files as on the phone, libraries as on the web.

@@ -4,7 +4,7 @@ import '@expo/metro-runtime';
 import { registerRootComponent } from 'expo';
 import { ExpoRoot } from 'expo-router';
 import { createElement } from 'react';
-import './backgroundWork';
+import './atStart';
 import { routes } from './routes';
 
 registerRootComponent(() => createElement(ExpoRoot, { context: routes }));

@@ -1,2 +1,0 @@
-// A browser starts nothing by itself.
-export {};
