@@ -1,13 +1,17 @@
 // Following up a death on a phone with a real store, against the practice server.
 import { PRACTICE } from '../../practice-server/accounts';
+import { answerInterview, openInterview } from '../interview/testLoading';
 import type { CaseDetail } from '../model/cases';
 import { randomUUID } from '../platform/crypto';
 import { answerRequestsWith } from '../platform/http.node';
 import { queueAction } from '../store/caseActions';
+import { listCases } from '../store/cases';
 import { localToday } from '../store/registrationRules';
 import { saveRegistration } from '../store/registrations';
+import { refreshAuthorizedProjectDefinitions } from '../sync/projectDefinitions';
 import { refreshReferenceData } from '../sync/referenceData';
 import { signInTestInterviewer } from '../sync/testInterviewer';
+import { queueDeath } from '../sync/testWork';
 import { uploadQueuedWork } from '../sync/uploadQueue';
 import {
   type ActionForm,
@@ -57,6 +61,26 @@ test.each<[Partial<ActionForm>, unknown]>([
 ])('%j gives %j', (form, expected) => {
   const content = actionContent({ kind: 'visit', date: '', ...form }, NOW.getTime());
   expect(typeof content === 'string' ? content : content.body).toEqual(expected);
+});
+
+test('a server that does not answer holds nobody up who could go on without it', async () => {
+  const { db, userId, end } = await signInTestInterviewer();
+  await refreshReferenceData(userId, db, { force: true });
+  await refreshAuthorizedProjectDefinitions(userId, db);
+  await queueDeath(db);
+  await uploadQueuedWork(userId, db);
+  const [death] = await listCases(db);
+  const params = { projectId, deathId: death?.death_id ?? '' };
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answerRequestsWith(() => new Promise(() => vi.advanceTimersByTime(10_000)));
+  expect((await loadCase(userId, db, params)).found).toMatchObject({ death_id: death?.death_id });
+  const account = { user_id: userId, name: 'Asha Namuna' };
+  const { draftId, interview } = await openInterview(db, account, undefined, params);
+  if (interview) await answerInterview(interview, draftId, { Id10017: 'Kamala' });
+  expect((await loadCase(userId, db, params)).draft).toMatchObject({ id: draftId });
+  expect((await openInterview(db, account, draftId, params)).interview).toBeDefined();
+  vi.useRealTimers();
+  await end();
 });
 
 test('without a network the phone shows its own copy and keeps contacts and visits until they can be sent', async () => {

@@ -3,7 +3,7 @@ import type { CaseAction, CaseDetail } from '../model/cases';
 import type { DraftRow } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
-import { isOutOfReach } from '../server/network';
+import { isOutOfReach, type Patience, startPatience } from '../server/network';
 import { listActions } from '../store/caseActions';
 import { getCase } from '../store/cases';
 import { draftForCase } from '../store/draftLists';
@@ -26,14 +26,14 @@ export interface LoadedCase extends CaseRecords {
   sentAs?: { death_id: string; project_id: string } | undefined;
 }
 
-/** While the server is out of reach, the phone's own copy makes up for it. */
-async function orOwnCopy<T>(request: Promise<T>, copy: () => T | undefined | Promise<T | undefined>): Promise<T> {
+/** While the server is out of reach, or slow to answer, the phone's own copy makes up for it. */
+async function orOwnCopy<T>(patience: Patience, own: T | undefined, request: () => Promise<T>): Promise<T> {
+  if (own === undefined) return request();
   try {
-    return await request;
+    return await patience(request);
   } catch (error) {
-    const own = isOutOfReach(error) ? await copy() : undefined;
-    if (own === undefined) throw error;
-    return own;
+    if (isOutOfReach(error)) return own;
+    throw error;
   }
 }
 
@@ -42,42 +42,52 @@ async function currentDraft(
   db: StoreHandle,
   found: CaseDetail,
   local: DraftRow | null,
+  patience: Patience,
 ): Promise<{ draft: DraftRow | null; conflict: boolean }> {
   const pack = await getCachedReferenceData(db);
   const project = pack?.projects.find((entry) => entry.project.project_id === found.project_id)?.project;
   const defaults = project && (await draftSyncDefaults(project));
-  const request = reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults);
-  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(request, () =>
-    local ? { draft: local, conflict: false } : undefined,
+  const own = local ? { draft: local, conflict: false } : undefined;
+  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(patience, own, () =>
+    reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults),
   );
 }
 
 /** A refused case may have an interview after all; only the list of the account's submitted interviews tells. */
-async function hasSubmitted(userId: string, { state, other_complete_interview, death_id }: CaseDetail) {
+async function hasSubmitted(
+  userId: string,
+  { state, other_complete_interview, death_id }: CaseDetail,
+  patience: Patience,
+) {
   if (state !== 'refused' || other_complete_interview) return false;
-  const submitted = await fetchSubmittedRevisions(userId).catch(() => []);
+  const submitted = await patience(() => fetchSubmittedRevisions(userId)).catch(() => []);
   return submitted.some((interview) => interview.death_id === death_id);
 }
 
 export async function loadCase(userId: string, db: StoreHandle, route: CaseRoute): Promise<LoadedCase> {
   const { deathId, clientDeathId, projectId } = route;
   const expectedProjectId = projectId || undefined;
+  const patience = startPatience();
   const [found, registration, local, queued] = await Promise.all([
     deathId
-      ? orOwnCopy(fetchCaseDetail(userId, db, deathId, { expectedProjectId }), () => getCase(db, deathId))
+      ? orOwnCopy(patience, await getCase(db, deathId), () =>
+          fetchCaseDetail(userId, db, deathId, { expectedProjectId }),
+        )
       : undefined,
     clientDeathId ? getRegistration(db, clientDeathId) : undefined,
     draftForCase(db, { deathId, clientDeathId }),
     listActions(db),
   ]);
-  const { draft, conflict } = found ? await currentDraft(userId, db, found, local) : { draft: local, conflict: false };
+  const { draft, conflict } = found
+    ? await currentDraft(userId, db, found, local, patience)
+    : { draft: local, conflict: false };
   const refusal =
     registration?.state === 'needs_edit' ? await sendRefusal(db, registration.client_death_id) : undefined;
   return {
     found,
     registration,
     draft,
-    submittedElsewhere: found !== undefined && (await hasSubmitted(userId, found)),
+    submittedElsewhere: found !== undefined && (await hasSubmitted(userId, found, patience)),
     actions: queued.filter(
       (action) =>
         (deathId && action.death_id === deathId) || (clientDeathId && action.client_death_id === clientDeathId),

@@ -15,7 +15,7 @@ import { questionnaireDefault, t, uiLocale } from '../language/i18n';
 import type { CaseDetail } from '../model/cases';
 import type { DraftEnvelope, DraftRow, InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
-import { isOutOfReach } from '../server/network';
+import { isOutOfReach, type Patience, startPatience } from '../server/network';
 import { scopeFor } from '../server/training';
 import {
   getOfflineProfile,
@@ -137,11 +137,17 @@ async function reconcileWithServer(
   cachedCase: CaseDetail | undefined,
 ) {
   const userId = account.user_id;
+  const patience: Patience = row || cachedCase ? startPatience() : (request) => request();
   try {
-    const detail = await fetchCaseDetail(userId, db, deathId, { expectedProjectId: projectId });
+    const request = () => fetchCaseDetail(userId, db, deathId, { expectedProjectId: projectId });
+    const detail = await patience(request).catch((error) => {
+      if (row || !cachedCase || !isOutOfReach(error)) throw error;
+      return cachedCase;
+    });
     if (!isCurrent()) return undefined;
     const defaults = project && (await draftSyncDefaults(project));
-    return { detail, ...(await reconcileCaseDraft(userId, db, detail, row, draftId, defaults)) };
+    const reconcile = () => reconcileCaseDraft(userId, db, detail, row, draftId, defaults);
+    return { detail, ...(await (row ? patience(reconcile) : reconcile())) };
   } catch (error) {
     // The interview that is on the phone goes on.
     if (!row || !isOutOfReach(error)) throw error;

@@ -68,6 +68,43 @@ export function isOutOfReach(error: unknown): boolean {
   return error instanceof TypeError || (error instanceof Error && error.name === 'AbortError');
 }
 
+/** What a user waits for the server who could go on with what is on the phone. */
+const PATIENCE_MS = 8_000;
+/** The same when nothing has answered since the last time that was in vain. */
+const LITTLE_PATIENCE_MS = 1_500;
+let spellInVain: number | undefined;
+
+export type Patience = <T>(request: () => Promise<T>) => Promise<T>;
+
+/**
+ * For the requests of one screen: what has not answered in this time together counts as out of reach. It goes on all the
+ * same, and what it brings is there the next time.
+ */
+export function startPatience(): Patience {
+  let isOver = false;
+  let isWaiting = 0;
+  const over = new Promise<never>((_, reject) => {
+    setTimeout(
+      () => {
+        isOver = true;
+        if (isWaiting > 0) spellInVain = spell;
+        reject(new NetworkError(new Error('no answer soon')));
+      },
+      spell === spellInVain ? LITTLE_PATIENCE_MS : PATIENCE_MS,
+    );
+  });
+  over.catch(() => {});
+  return async (request) => {
+    if (isOver) return over;
+    isWaiting += 1;
+    try {
+      return await Promise.race([request(), over]);
+    } finally {
+      isWaiting -= 1;
+    }
+  };
+}
+
 /** Told by the request layer after every successful reply. */
 export function noteRequestOk(): void {
   spell += 1;
