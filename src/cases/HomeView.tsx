@@ -6,7 +6,7 @@ import { Card, ListRow, Separator } from '../kit/phoneLists';
 import { clock } from '../kit/shellContext';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
-import { OfflineNotice } from '../shell/stateViews';
+import { LoadingOutline, OfflineNotice } from '../shell/stateViews';
 import { foregroundBody, mutedCaption, mutedSubhead } from './interviewCards';
 import type { InterviewItem } from './interviewList';
 
@@ -187,14 +187,7 @@ export function HomeSkeleton() {
     </Card>
   );
   return (
-    <View
-      accessible
-      accessibilityRole="progressbar"
-      accessibilityLabel={t('loading')}
-      accessibilityState={{ busy: true }}
-      aria-busy
-      testID="state-loading"
-    >
+    <LoadingOutline>
       <View aria-hidden style={sheet.column}>
         {rows}
         <View style={sheet.section}>
@@ -206,7 +199,7 @@ export function HomeSkeleton() {
         </View>
         {rows}
       </View>
-    </View>
+    </LoadingOutline>
   );
 }
 

@@ -1,5 +1,5 @@
 /** What a list shows when it is empty, failed, still loading or cut off from the network. */
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View, type ViewProps } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { Button, TextLink } from '../kit/phoneControls';
 import { Strokes } from '../kit/Strokes';
@@ -56,10 +56,8 @@ export function StateView({ kind = 'empty', title, hint, actionLabel, onAction, 
   );
 }
 
-const BARS = ['55%', '35%', '80%'] as const;
-
-export function SkeletonCards({ count = 3 }: { count?: number | undefined }) {
-  const { ui } = useTheme();
+/** Around the outline of what is being loaded; screen readers hear only that it is. */
+export function LoadingOutline({ style, children }: Pick<ViewProps, 'style' | 'children'>) {
   return (
     <View
       accessible
@@ -67,9 +65,20 @@ export function SkeletonCards({ count = 3 }: { count?: number | undefined }) {
       accessibilityLabel={t('loading')}
       accessibilityState={{ busy: true }}
       aria-busy
-      style={sheet.skeletons}
+      style={style}
       testID="state-loading"
     >
+      {children}
+    </View>
+  );
+}
+
+const BARS = ['55%', '35%', '80%'] as const;
+
+export function SkeletonCards({ count = 3 }: { count?: number | undefined }) {
+  const { ui } = useTheme();
+  return (
+    <LoadingOutline style={sheet.skeletons}>
       {Array.from({ length: count }, (_, card) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the placeholders are all alike
         <View key={card} aria-hidden style={[sheet.skeleton, { backgroundColor: ui.card }]}>
@@ -78,7 +87,7 @@ export function SkeletonCards({ count = 3 }: { count?: number | undefined }) {
           ))}
         </View>
       ))}
-    </View>
+    </LoadingOutline>
   );
 }
 

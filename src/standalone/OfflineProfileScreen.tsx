@@ -1,5 +1,5 @@
 /** Changes the profile with which this phone interviews and codes without a server. */
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { Text } from 'react-native';
 import { RedirectHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
@@ -10,6 +10,7 @@ import { offlineEnginePlatform } from '../server/platformFamily';
 import { isOrvoVariant } from '../server/variant';
 import { OfflineProfileForm } from './OfflineProfileForm';
 import { getOfflineProfile, type OfflineProfile, profileProblemKey, saveOfflineProfile } from './offlineProfile';
+import { useStoredProfile } from './useStoredProfile';
 
 export function profileError(failure: unknown): string {
   const key = profileProblemKey(failure);
@@ -22,20 +23,8 @@ export function OfflineProfileScreen() {
 
 function Profile() {
   const styles = useUiStyles();
-  const [profile, setProfile] = useState<OfflineProfile | null>(null);
-  const [error, setError] = useState('');
+  const { profile, setProfile, error, setError } = useStoredProfile();
   const [busy, setBusy] = useState(false);
-
-  useEffect(() => {
-    let shown = true;
-    getOfflineProfile().then(
-      (stored) => shown && setProfile(stored),
-      (failure) => shown && setError(errorText(failure)),
-    );
-    return () => {
-      shown = false;
-    };
-  }, []);
 
   async function save(entered: OfflineProfile): Promise<void> {
     setError('');

@@ -4,7 +4,6 @@ import { useEffect, useRef, useState } from 'react';
 import { type ScrollViewInstance, Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
-import { errorText } from '../kit/errorText';
 import { Notice } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -14,13 +13,13 @@ import { isOrvoVariant } from '../server/variant';
 import { setUpStandaloneAccount } from './account';
 import { OfflineProfileForm } from './OfflineProfileForm';
 import {
-  getOfflineProfile,
   type OfflineProfile,
   profileProblemKey,
   type RequiredProfileField,
   standaloneProfileMissing,
   standaloneProfileMissingText,
 } from './offlineProfile';
+import { useStoredProfile } from './useStoredProfile';
 
 function failureText(failure: unknown, missing: readonly RequiredProfileField[]): string {
   const code = failure instanceof Error ? failure.message : '';
@@ -37,22 +36,10 @@ function Setup() {
   const { reload } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
-  const [profile, setProfile] = useState<OfflineProfile | null>(null);
-  const [error, setError] = useState('');
+  const { profile, error, setError } = useStoredProfile();
   const [missing, setMissing] = useState<readonly RequiredProfileField[]>([]);
   const [busy, setBusy] = useState(false);
   const scroll = useRef<ScrollViewInstance>(null);
-
-  useEffect(() => {
-    let shown = true;
-    getOfflineProfile().then(
-      (stored) => shown && setProfile(stored),
-      (failure) => shown && setError(errorText(failure)),
-    );
-    return () => {
-      shown = false;
-    };
-  }, []);
 
   // The message stands below the button, at the end of a long form.
   useEffect(() => {
