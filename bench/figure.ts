@@ -5,7 +5,7 @@ export interface Figure {
   size: string;
   median: number;
   p95?: number;
-  unit: 'ms';
+  unit: 'ms' | 'kB';
   /** What the median may be at most on this machine. */
   limit?: number;
 }

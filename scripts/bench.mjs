@@ -49,15 +49,16 @@ function figuresOf(file) {
 
 const rows = [];
 for (const file of files) {
-  for (const { name, size, median, p95, limit } of figuresOf(file)) {
+  for (const { name, size, median, p95, unit, limit } of figuresOf(file)) {
     const verdict = limit === undefined ? '' : median <= limit ? 'holds' : 'too slow';
     if (verdict === 'too slow') process.exitCode = 1;
+    const shown = (value) => (value === undefined ? '' : `${value.toFixed(unit === 'ms' ? 3 : 0)} ${unit}`);
     rows.push({
       what: name,
       size,
-      median: `${median.toFixed(3)} ms`,
-      p95: p95 === undefined ? '' : `${p95.toFixed(3)} ms`,
-      limit: limit === undefined ? '' : `${limit} ms`,
+      median: shown(median),
+      p95: shown(p95),
+      limit: limit === undefined ? '' : `${limit} ${unit}`,
       '': verdict,
     });
   }
