@@ -1,4 +1,5 @@
 import { DEMO_SERVER, PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
 import { clearProfileDeleteGrant } from '../store/grants';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/interviewerDb';
@@ -46,6 +47,13 @@ test('signing out ends the session here even when the server is out of reach', a
   await signOut(USER);
   expect(phone.sent.at(-1)).toBe('DELETE /api/v1/auth/sessions/current');
   expect(openSessions()).toBe(1);
+
+  await signIn(interviewer.email, password);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answerRequestsWith(() => new Promise(() => vi.advanceTimersByTime(10_000)));
+  await signOut(USER);
+  vi.useRealTimers();
+  expect(await loadTokens(USER)).toBeUndefined();
 });
 
 test('standalone accounts wait until no server account has a session', async () => {

@@ -1,6 +1,7 @@
 /** Ends sessions: signing out, also when the PIN is forgotten, and removing one of the user's phones. */
 import { AUTH_API, requestJson } from '../server/api';
 import { APP_VERSION } from '../server/appVersion';
+import { startPatience } from '../server/network';
 import { isRecord } from '../server/records';
 import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
 import { allowProfileDelete } from '../store/grants';
@@ -37,9 +38,9 @@ export interface DecommissionReply {
   current: boolean;
 }
 
-/** The server may be out of reach; the phone forgets the session all the same. */
+/** The server may be out of reach, or silent; the phone forgets the session all the same. */
 export async function endServerSession(userId: string): Promise<void> {
-  await authedRequest(userId, CURRENT_SESSION, { method: 'DELETE' }).catch(() => {});
+  await startPatience()(() => authedRequest(userId, CURRENT_SESSION, { method: 'DELETE' })).catch(() => {});
 }
 
 const signOutHere = (userId: string): Promise<void> =>
