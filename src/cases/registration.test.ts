@@ -70,11 +70,12 @@ async function openForm(route: RegistrationRoute = {}, collects = true) {
       void went.push(`interview ${place.projectId} ${death ? 'of a death' : 'direct'}`),
   };
   const front = { is: true };
+  const showMessage = vi.fn();
   const session = createRegistrationSession(userId, route, () => collects);
   const actions = createRegistrationActions(session, {
     exits,
     isInFront: () => front.is,
-    showMessage() {},
+    showMessage,
     showInformant() {},
   });
   await session.load();
@@ -82,7 +83,7 @@ async function openForm(route: RegistrationRoute = {}, collects = true) {
     interval: 1,
   });
   const write = (fields: object) => session.edit({ fields: { ...session.view().fields, ...fields } });
-  return { session, actions, went, front, write };
+  return { session, actions, went, front, write, showMessage };
 }
 
 const RADHA = {
@@ -222,12 +223,13 @@ test.each([
 
 test('a connection that breaks after the server has stored the death; the repetition is the same death', async () => {
   await signIn(PRACTICE.reporter);
-  const { session, actions, went, write } = await openForm({}, false);
+  const { session, actions, went, write, showMessage } = await openForm({}, false);
   session.choose({ target: session.view().places.targets[0] });
   write(RADHA);
   phone.server.misbehave({ method: 'POST', path: '/api/v1/intake/deaths', drop: 'after' });
   await actions.save();
   expect(session.view()).toMatchObject({ saving: false, message: expect.stringContaining('could not save') });
+  expect(showMessage).toHaveBeenCalled();
   await actions.save();
   expect([went, deaths().length]).toEqual([['deaths: Saved.'], 1]);
 });

@@ -56,6 +56,13 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     return () => before === absences && host.isInFront();
   }
 
+  /** It stands at the end of a long form, so it is brought into sight. */
+  function tell(message: string, more: Parameters<typeof change>[0] = {}): void {
+    change({ ...more, message });
+    host.showMessage();
+  }
+  const explainPlainly = (error: unknown) => tell(errorText(error));
+
   /** Whatever fails in the store or on the way is told on the screen; nothing else starts meanwhile. */
   async function whileSaving(work: () => Promise<unknown>, explain: (error: unknown) => unknown): Promise<void> {
     if (view().saving) return;
@@ -73,7 +80,6 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     if (!db || !consentConfig) return;
     const clientDeathId = session.clientDeathId();
     const record = storedConsent(envelope, consentConfig, userId);
-    const tell = (error: unknown) => change({ message: errorText(error) });
     await whileSaving(async () => {
       // Also a refusal: a registration that waits in the queue must not take the informant's details along.
       if (mode === 'queued' || (mode === 'new' && envelope.decision === 'granted')) {
@@ -98,20 +104,17 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       }
       if (target && draftId) exits.interview(target, draftId);
       else change({ consent: record, saving: false });
-    }, tell);
+    }, explainPlainly);
   }
 
   const saveRefusal = (refusalId: string) => {
     const { db, target, projectId, consent, refusal } = view();
     if (!db || !target || !projectId || !consent) return Promise.resolve();
     const { siteId, orgUnitId } = target;
-    return whileSaving(
-      async () => {
-        await queueRefusal(db, { clientDeathId: refusalId, projectId, siteId, orgUnitId, consent, ...refusal });
-        exits.back(t('queued'));
-      },
-      (error) => change({ message: errorText(error) }),
-    );
+    return whileSaving(async () => {
+      await queueRefusal(db, { clientDeathId: refusalId, projectId, siteId, orgUnitId, consent, ...refusal });
+      exits.back(t('queued'));
+    }, explainPlainly);
   };
 
   /** A correction goes to the server at once: the phone has no copy that could wait. */
@@ -142,7 +145,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     const { projectId, siteId, orgUnitId } = target;
     if (mode === 'new') {
       const verdict = await checkCollectionGate(db, projectId, siteId, orgUnitId);
-      if (!verdict.open) return change({ message: gateMessage(verdict), saving: false });
+      if (!verdict.open) return tell(gateMessage(verdict), { saving: false });
     }
     const clientDeathId = session.clientDeathId();
     const registration: FinishedRegistration = {
@@ -175,39 +178,33 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         const latest = await session.fetchRegistered();
         if (!latest) throw new Error('registration_unavailable');
         session.showRegistered(latest);
-        change({ message: t('registrationChanged') });
+        tell(t('registrationChanged'));
       } catch {
-        change({ message: t('registerLoadFailed') });
+        tell(t('registerLoadFailed'));
       }
       return;
     }
     if (mode === 'server' && isConflict(error, CONFLICTS)) {
-      change({ readOnly: true, message: t('registerSaveFailed') });
+      tell(t('registerSaveFailed'), { readOnly: true });
       return;
     }
     const identifierErrors = identifierFieldErrors(error);
     if (Object.keys(identifierErrors).length > 0) change({ identifierErrors });
     const isInvalid = error instanceof ApiError && error.status === 422;
     if (isInvalid && error.code?.startsWith('consent_')) {
-      change({ consent: undefined, message: t('consentNeededBeforeSave') });
-    } else change({ message: t(isInvalid ? 'serverValidation' : 'registerSaveFailed') });
+      tell(t('consentNeededBeforeSave'), { consent: undefined });
+    } else tell(t(isInvalid ? 'serverValidation' : 'registerSaveFailed'));
   }
 
   async function save(startAfter = false, ageConfirmed = false): Promise<void> {
     const state = view();
     const { db, target, saving, fields, consent } = state;
     if (!db || !target || saving) return;
-    if (consent?.envelope.decision === 'refused') return change({ message: t('registrationRefused') });
+    if (consent?.envelope.decision === 'refused') return tell(t('registrationRefused'));
     const problems = registrationProblems(state, mode);
     change({ message: '', saved: false, issues: {}, identifierErrors: {}, ageQuestion: undefined, ...problems });
-    if (problems) {
-      change({ message: t('registerFixErrors') });
-      return host.showMessage();
-    }
-    if (state.informant.consentNeeded) {
-      change({ message: t('consentNeededBeforeSave') });
-      return host.showMessage();
-    }
+    if (problems) return tell(t('registerFixErrors'));
+    if (state.informant.consentNeeded) return tell(t('consentNeededBeforeSave'));
     if (!ageConfirmed && registrationNeedsAgeConfirmation(fields)) {
       session.choose({ ageQuestion: { startAfter } });
       return host.showMessage();
