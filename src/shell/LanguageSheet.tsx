@@ -149,7 +149,7 @@ const sheet = StyleSheet.create({
   icon: { marginRight: 4 },
   label: { flexGrow: 1 },
   /** The note may take several lines, a single word must not. */
-  noted: { flexBasis: 96, flexShrink: 1 },
+  noted: { flexBasis: 80, flexShrink: 1 },
   /** Where letters are large and the phone is small, the choice gets a line of its own. */
   control: { flexBasis: 200, flexGrow: 1, maxWidth: 240, marginLeft: 'auto' },
 });
