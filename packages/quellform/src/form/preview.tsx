@@ -93,7 +93,8 @@ export function AnswerPreview(props: PreviewProps) {
     </Pressable>
   );
   const page = (
-    <ScrollView style={[styles.root, styles.page]}>
+    // Nothing in it takes the focus, so whoever scrolls with the keys needs it on the page itself.
+    <ScrollView role="region" aria-label={messages.answerPreview} tabIndex={0} style={[styles.root, styles.page]}>
       <View ref={keepTop} style={[styles.shell, styles.content]}>
         <Text style={styles.progress}>{messages.answeredQuestions(answered.length)}</Text>
         <Text role="heading" style={styles.sectionTitle}>
