@@ -44,13 +44,14 @@ function ageAnswers(age: number): Record<string, unknown> {
   return {};
 }
 
-/** What the interview of a registered death already knows. */
-export function prefillOf({ fields }: Death) {
+/** What the interview of a registered death already knows, when this user holds it. */
+export function prefillOf({ fields }: Death, { name, user_id }: User) {
   const age = fields.date_of_birth || !fields.age_years ? undefined : Number(fields.age_years);
   const residence = ['address_house_street', 'address_village_ward', 'address_landmark', 'address']
-    .flatMap((name) => fields[name] ?? [])
+    .flatMap((field) => fields[field] ?? [])
     .join(', ');
   return {
+    interviewer: { name, id: user_id },
     deceased: {
       ...split(fields.deceased_name ?? ''),
       sex: ['male', 'female'].includes(fields.deceased_sex ?? '') ? fields.deceased_sex : 'undetermined',
@@ -65,7 +66,7 @@ export function prefillOf({ fields }: Death) {
       ...(fields.father_name && { Id10061: fields.father_name }),
       ...(fields.mother_name && { Id10062: fields.mother_name }),
     },
-    lockedQuestionNames: [],
+    lockedQuestionNames: ['Id10010', 'Id10010c'],
   };
 }
 
@@ -157,7 +158,7 @@ export function caseDetail(practice: Practice, who: Who, project: Project, death
     can_edit_identifiers: !FINISHED.includes(death.state),
     details_pending: false,
     ...interviewState(practice, who, death),
-    ...(interviews && { prefill: prefillOf(death) }),
+    ...(interviews && { prefill: prefillOf(death, who.user) }),
     links: interviews ? { self, attempts: `${self}/attempts`, visit: `${self}/visit`, update } : { update },
   };
 }

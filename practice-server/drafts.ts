@@ -358,7 +358,7 @@ export const addDrafts: Rooms = (app, practice) => {
     return c.json({
       draft: { ...summary(draft), ...(sent && { va_sid: sent.va_sid }) },
       envelope: await envelope(practice, draft),
-      prefill: death ? prefillOf(death) : {},
+      prefill: death ? prefillOf(death, who.user) : {},
       answers_sha256: draft.answers_sha256,
       server_attachments: [...attachments.values()]
         .filter((attachment) => attachment.draft_id === draft.draft_id)
