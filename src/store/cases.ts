@@ -64,15 +64,33 @@ export async function upsertCase(db: StoreHandle, detail: CaseDetail, position =
   if (changes === 0) throw new Error('project_mismatch');
 }
 
-/** Replaces the project's list as a whole, or not at all. */
-export async function replaceCases(db: StoreHandle, projectId: string, cases: readonly CaseDetail[]): Promise<void> {
+export async function caseIds(db: StoreHandle, projectId: string): Promise<Set<string>> {
+  const rows = await db.getAllAsync<{ death_id: string }>('SELECT death_id FROM cases WHERE project_id = ?', [
+    projectId,
+  ]);
+  return new Set(rows.map(({ death_id }) => death_id));
+}
+
+/**
+ * Replaces the project's list as a whole, or not at all. `before`: the cases that the phone had when the list was asked for.
+ * One that has come or gone since, because a registration or an interview was sent, is newer than the list.
+ */
+export async function replaceCases(
+  db: StoreHandle,
+  projectId: string,
+  cases: readonly CaseDetail[],
+  before?: ReadonlySet<string>,
+): Promise<void> {
   if (cases.some((detail) => detail.project_id !== projectId)) throw new Error('project_mismatch');
   await runInTransaction(db, async (tx) => {
-    for (const [position, detail] of cases.entries()) await upsertCase(tx, detail, position);
-    await tx.runAsync('DELETE FROM cases WHERE project_id = ? AND death_id NOT IN (SELECT value FROM json_each(?))', [
-      projectId,
-      JSON.stringify(cases.map((detail) => detail.death_id)),
-    ]);
+    const present = await caseIds(tx, projectId);
+    const known = before ?? present;
+    for (const [position, detail] of cases.entries()) {
+      const hasGone = known.has(detail.death_id) && !present.has(detail.death_id);
+      if (!hasGone) await upsertCase(tx, detail, position);
+    }
+    const listed = new Set(cases.map(({ death_id }) => death_id));
+    for (const id of present) if (known.has(id) && !listed.has(id)) await deleteCase(tx, projectId, id);
   });
 }
 

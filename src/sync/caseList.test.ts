@@ -3,7 +3,7 @@ import { authedRequest } from '../accounts/authedRequest';
 import type { CaseDetail } from '../model/cases';
 import { randomUUID } from '../platform/crypto';
 import { answerRequestsWith } from '../platform/http.node';
-import { getCase, listCases } from '../store/cases';
+import { deleteCase, getCase, listCases } from '../store/cases';
 import { getConsentConfig } from '../store/consentStore';
 import { fetchCaseDetail, fetchCasePage, getCachedIdentifierTypes, refreshCases } from './caseList';
 import { refreshReferenceData } from './referenceData';
@@ -61,6 +61,24 @@ test('a failing refresh leaves the list as it was', async () => {
   phone.server.misbehave({ path: `${CASES}/*`, status: 500 });
   await expect(refresh()).rejects.toMatchObject({ status: 500 });
   expect((await listCases(phone.db)).map(({ death_id }) => death_id)).toEqual([deathId]);
+});
+
+test('what comes to the phone or leaves it while the list is on its way is newer than the list', async () => {
+  const sent = await register('Asha');
+  await refresh();
+  let registered = '';
+  answerRequestsWith(async (request) => {
+    const reply = await phone.server.fetch(request);
+    if (new URL(request.url).pathname.endsWith(CASES)) {
+      answerRequestsWith(phone.server.fetch);
+      registered = await register('Usha');
+      await fetchCaseDetail(phone.userId, phone.db, registered);
+      await deleteCase(phone.db, projectId, sent);
+    }
+    return reply;
+  });
+  await refresh();
+  expect((await listCases(phone.db)).map(({ death_id }) => death_id)).toEqual([registered]);
 });
 
 test('a change whose details were lost on the way arrives with the next refresh', async () => {

@@ -9,6 +9,7 @@ import { isOutOfReach } from '../server/network';
 import { isRecord } from '../server/records';
 import {
   ACTIVE_CASE_STATES,
+  caseIds,
   deleteCase,
   getCase,
   isActiveCaseState,
@@ -157,6 +158,7 @@ async function refreshCasesOnce(
   const all: CaseDetail[] = [];
   for (const { project } of reference.projects) {
     const { project_id: projectId } = project;
+    const before = await caseIds(db, projectId);
     const lines = await listActiveCases(accountId, projectId);
     const cached = new Map((await listCases(db)).map((detail) => [detail.death_id, detail]));
     const kept: CaseDetail[] = [];
@@ -168,7 +170,7 @@ async function refreshCasesOnce(
       );
       kept.push(...details.filter((detail) => detail !== undefined));
     }
-    await replaceCases(db, projectId, kept);
+    await replaceCases(db, projectId, kept, before);
     await refreshIdentifierTypes(accountId, db, projectId);
     await refreshConsentConfig(accountId, db, projectId);
     all.push(...kept);
