@@ -19,7 +19,7 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
   const [blurry, setBlurry] = useState<Source>();
   const [asksRemoval, setAsksRemoval] = useState(false);
   const [error, setError] = useState<string>();
-  /** What was taken but could not be stored. */
+  /** What was taken but could not be stored. It waits until it is stored, or until another attachment is. */
   const [held, setHeld] = useState<{ source: Source; store: () => Promise<AttachmentValue> }>();
   const record = attachmentRecord(value);
   const { removeAttachment } = services;
@@ -28,12 +28,12 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
     setBusy(source);
     setBlurry(undefined);
     setError(undefined);
-    setHeld(undefined);
     try {
       const taken = await acquire();
       if (!taken.attachment) return true;
       if (record) await removeAttachment?.(record);
       setAsksRemoval(false);
+      setHeld(undefined);
       onAnswer(taken.attachment);
       if (taken.blurry) setBlurry(source);
       return true;
@@ -42,7 +42,6 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
         setError(attachmentErrorMessage(failure, messages));
         return false;
       }
-      setError(messages.attachmentNotStored);
       setHeld({ source, store: failure.storeAgain });
       throw failure.cause ?? failure;
     } finally {
@@ -57,8 +56,11 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
     taking.catch(() => {});
     return taking;
   };
-  const storeAgain = () =>
-    held ? take(held.source, async () => ({ attachment: await held.store(), blurry: false })) : Promise.resolve(true);
+  const storeAgain = (): Promise<boolean> => {
+    if (!held) return Promise.resolve(true);
+    setHeld(undefined);
+    return take(held.source, async () => ({ attachment: await held.store(), blurry: false }));
+  };
   const finish = useEffectEvent(storeAgain);
   useEffect(() => {
     if (!held) return;
@@ -80,9 +82,9 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
     busy,
     blurry,
     asksRemoval,
-    error,
+    error: error ?? (held && messages.attachmentNotStored),
     take,
-    storeAgain: held && (() => void storeAgain()),
+    storeAgain: held && !busy ? () => void storeAgain() : undefined,
     remove,
     askRemoval: () => setAsksRemoval(true),
     keep: () => setAsksRemoval(false),

@@ -95,6 +95,16 @@ test('a picture that finds no room stays until it is stored, and whoever takes t
   expect([answers, alerts(), await finishRecordings()]).toEqual([[photo('new')], [], true]);
 });
 
+test('a picture that waits for room outlives a look into the gallery', async () => {
+  const full = new AttachmentProcessingError('attachment-storage-failed', undefined, async () => photo('new'));
+  const { answers } = drawControl(page, { platform: services([], { processImage: () => Promise.reject(full) }) });
+  await press('Camera');
+  await press('Choose image');
+  expect([answers, alerts()]).toEqual([[], [ENGLISH_UI_MESSAGES.attachmentNotStored]]);
+  await press('Save again');
+  expect([answers, alerts()]).toEqual([[photo('new')], []]);
+});
+
 test('a scanner that fails leaves the page to the camera, a cancelled one does not', async () => {
   const scanDocument = vi.fn(async () => undefined).mockRejectedValueOnce(new Error('no scanner'));
   const captureImage = vi.fn(async () => photo('ready'));
