@@ -36,8 +36,8 @@ export interface UiPack {
 type Json = Record<string, unknown>;
 type FormTables = Readonly<Record<string, TextTable>>;
 
-const appliedVersions = new Map<string, string>();
-const formStrings = new Map<string, unknown>();
+/** By language code, in the order in which they were first applied. */
+const applied = new Map<string, Pick<UiPack, 'version' | 'form'>>();
 let revision = 0;
 let lastMerge: { base: FormTables; reference: TextTable; revision: number; result: FormTables } | undefined;
 
@@ -67,22 +67,15 @@ function parseUiPack(body: unknown): UiPack | undefined {
   return matches(version, VERSION) ? { version, strings: asObject(strings), form: asObject(form) } : undefined;
 }
 
-export function applyUiPack(code: string, pack: Partial<UiPack>): void {
-  const version: unknown = pack.version;
-  if (typeof version === 'string') {
-    if (appliedVersions.get(code) === version) return;
-    appliedVersions.set(code, version);
-  } else {
-    appliedVersions.delete(code);
-  }
-  formStrings.set(code, pack.form);
+export function applyUiPack(code: string, { version, strings, form }: UiPack): void {
+  if (applied.get(code)?.version === version) return;
+  applied.set(code, { version, form });
   revision += 1;
-  setUiPack(code, pack.strings);
+  setUiPack(code, strings);
 }
 
 function withdrawUiPack(code: string): void {
-  formStrings.delete(code);
-  appliedVersions.delete(code);
+  applied.delete(code);
   revision += 1;
   dropUiPack(code);
 }
@@ -96,44 +89,49 @@ async function getJson(server: string, path: string, knownVersion: unknown): Pro
   return { status: reply.status, body: asObject(reply.body ? JSON.parse(reply.body) : undefined) };
 }
 
-export const serverSlug = (server: string) => server.toLowerCase().replace(/[^a-z0-9]+/g, '_') || 'same_origin';
+const packFile = (server: string, name: string) =>
+  `${server.toLowerCase().replace(/[^a-z0-9]+/g, '_') || 'same_origin'}-${name}`;
+const storedPack = async (server: string, code: string) => parseUiPack(await readStoredPack(packFile(server, code)));
+
 /** The version of the pack that the server now offers for a language. */
 const offeredVersion = (code: string) => uiLanguages().find((language) => language.code === code)?.version;
 
+/** Puts in force what the server gave last time: its languages and the requested one's pack. Nothing to read is no failure. */
+export async function applyStoredUiPack(server: string, requested: string) {
+  const list = await readStoredPack(packFile(server, 'list'));
+  setServerUiLanguages(true, parseUiLanguageList(list));
+  const code = normalizeLocale(requested);
+  const pack = offeredVersion(code) ? await storedPack(server, code) : undefined;
+  if (pack) applyUiPack(code, pack);
+  return { listVersion: asObject(list).version, code, pack };
+}
+
 /** Brings language list and requested pack up to date. A failure leaves in force what was reached before it. */
 export async function syncUiPacks(server: string, requested: string): Promise<void> {
-  const slug = serverSlug(server);
-  const packFile = (code: string) => `${slug}-${code}`;
-  const storedPack = async (code: string) => parseUiPack(await readStoredPack(packFile(code)));
+  const stored = await applyStoredUiPack(server, requested);
 
-  const storedList = await readStoredPack(packFile('list'));
-  setServerUiLanguages(true, parseUiLanguageList(storedList));
-  const first = normalizeLocale(requested);
-  const firstPack = offeredVersion(first) ? await storedPack(first) : undefined;
-  if (firstPack) applyUiPack(first, firstPack);
-
-  const list = await getJson(server, UI_STRINGS_API, asObject(storedList).version);
+  const list = await getJson(server, UI_STRINGS_API, stored.listVersion);
   if (list.status !== 304 && Array.isArray(list.body.languages)) {
     setServerUiLanguages(true, parseUiLanguageList(list.body));
-    await writeStoredPack(packFile('list'), list.body);
+    await writeStoredPack(packFile(server, 'list'), list.body);
     const named = new Set(list.body.languages.map((language) => asObject(language).locale));
-    for (const code of [...formStrings.keys()].filter((code) => !named.has(code))) {
+    for (const code of [...applied.keys()].filter((code) => !named.has(code))) {
       withdrawUiPack(code);
-      await writeStoredPack(packFile(code), {});
+      await writeStoredPack(packFile(server, code), {});
     }
   }
 
   const now = normalizeLocale(requested);
   const wanted = offeredVersion(now);
   if (!wanted) return;
-  const known = now === first ? firstPack : await storedPack(now);
+  const known = now === stored.code ? stored.pack : await storedPack(server, now);
   if (known?.version === wanted) return applyUiPack(now, known);
   const path = `${UI_STRINGS_API}/${encodeURIComponent(now)}`;
   const reply = await getJson(server, path, known?.version);
   const pack = reply.status === 304 ? known : parseUiPack(reply.body);
   if (!pack) return;
   applyUiPack(now, pack);
-  if (reply.status !== 304) await writeStoredPack(packFile(now), pack);
+  if (reply.status !== 304) await writeStoredPack(packFile(server, now), pack);
 }
 
 export function offerBundledUiLanguagesOnly(): void {
@@ -158,8 +156,8 @@ export function formUiTranslations(base: FormTables, reference: TextTable): Form
     return lastMerge.result;
   }
   const result: Record<string, TextTable> = { ...base };
-  for (const [code, strings] of formStrings) {
-    const accepted = validPackStrings(strings, reference);
+  for (const [code, { form }] of applied) {
+    const accepted = validPackStrings(form, reference);
     if (Object.keys(accepted).length > 0) result[code] = { ...base[code], ...accepted };
   }
   lastMerge = { base, reference, revision, result };

@@ -2,28 +2,13 @@
 import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { displayPreferencesLoaded } from '../kit/theme';
-import { normalizeLocale, requestedUiLocale, setServerUiLanguages, uiLanguages } from '../language/i18n';
-import { readStoredPack } from '../language/uiPackStore';
-import { applyUiPack, parseUiLanguageList, serverSlug, type UiPack } from '../language/uiPacks';
+import { requestedUiLocale } from '../language/i18n';
+import { applyStoredUiPack } from '../language/uiPacks';
 import { hideSplash, keepSplash } from '../platform/screen';
 
 export const SPLASH_MAX_MS = 4000;
 
 keepSplash().catch(() => {});
-
-/** The texts that the server gave last time; newer ones are asked for once the app runs. */
-export async function applyStoredUiPack(server: string | undefined, requested: string): Promise<void> {
-  try {
-    const files = serverSlug(server ?? '');
-    setServerUiLanguages(true, parseUiLanguageList(await readStoredPack(`${files}-list`)));
-    const code = normalizeLocale(requested);
-    if (!uiLanguages().some((language) => language.code === code && language.version)) return;
-    const pack = (await readStoredPack(`${files}-${code}`)) as Partial<UiPack> | undefined;
-    if (typeof pack?.version === 'string') applyUiPack(code, pack);
-  } catch {
-    // The built-in texts stay.
-  }
-}
 
 export function SplashHold(): null {
   const { ready, device } = useAppState();
