@@ -2,7 +2,7 @@
  * Reads the server's notification feed. The phone acts on no single notification; it learns whether anything arrived,
  * whether the user's access changed, and where the feed now stands.
  */
-import { isRecord } from '../server/records';
+import { isRecord, isUuid } from '../server/records';
 
 export interface NotificationPage {
   nextCursor: number;
@@ -37,7 +37,6 @@ export const ACCESS_CHANGED_KIND = 'access_changed';
 const PAGE_SIZE = 100;
 const MAX_PAGES = 10;
 const MIN_INTERVAL_MS = 30_000;
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 const TIMESTAMP = /^(\d{4})-(\d{2})-(\d{2})T(\d{2}):(\d{2}):(\d{2})(?:\.\d+)?(?:Z|[+-](\d{2}):(\d{2}))$/i;
 
 export class NotificationPollError extends Error {
@@ -50,7 +49,7 @@ export class NotificationPollError extends Error {
 export const isCursor = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const shortText = (value: unknown, limit: number): value is string =>
   typeof value === 'string' && value.length <= limit;
-const uuidOrNull = (value: unknown) => value === null || (typeof value === 'string' && UUID.test(value));
+const uuidOrNull = (value: unknown) => value === null || isUuid(value);
 
 function isTimestamp(value: unknown): boolean {
   const parts = typeof value === 'string' ? TIMESTAMP.exec(value) : null;

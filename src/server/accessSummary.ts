@@ -14,7 +14,7 @@ import type {
   SmartVaTarget,
 } from '../model/access';
 import { ApiError } from '../model/errors';
-import { isRecord } from './records';
+import { isOffsetTimestamp, isRecord } from './records';
 
 type Check = (value: unknown) => boolean;
 
@@ -22,7 +22,6 @@ type Check = (value: unknown) => boolean;
 export const SUPERVISION_ROLES: readonly string[] = ['interview_supervisor', 'data_manager'];
 
 const MAX_CHANGER_NAME = 128;
-const TIMESTAMP = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(\.\d+)?(Z|[+-]\d{2}:\d{2})$/;
 
 const text: Check = (value) => typeof value === 'string';
 const filled: Check = (value) => typeof value === 'string' && value !== '';
@@ -71,7 +70,7 @@ const smartVaTarget = shape({
   site_id: filled,
   org_unit_id: orNull(filled),
   form_id: filled,
-  form_updated_at: (value) => typeof value === 'string' && TIMESTAMP.test(value) && !Number.isNaN(Date.parse(value)),
+  form_updated_at: isOffsetTimestamp,
   options: shape({ country: filled, hiv: flag, malaria: flag, hce: flag, freetext: flag }),
   options_digest: (value) => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value),
 });

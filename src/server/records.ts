@@ -1,5 +1,27 @@
+/** What every reader of JSON asks of a value from outside: from a server, a file or storage. */
 export type JsonObject = Record<string, unknown>;
+
+const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
+const OFFSET_TIMESTAMP = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d+)?(?:Z|[+-]\d{2}:\d{2})$/;
 
 /** A JSON object, as opposed to a list, a plain value or null. */
 export const isRecord = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const isText = (value: unknown): value is string => typeof value === 'string';
+export const isFilledText = (value: unknown): value is string => isText(value) && value !== '';
+
+/** A whole number from 0 on. */
+export const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
+
+export const isUuid = (value: unknown): value is string =>
+  isText(value) && /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i.test(value);
+
+/** In small or capital letters. */
+export const isSha256 = (value: unknown): value is string => isText(value) && /^[0-9a-f]{64}$/i.test(value);
+
+export const isLocale = (value: unknown): value is string => isText(value) && LOCALE.test(value);
+
+/** A time that says where it was taken, by its offset or as UTC. */
+export const isOffsetTimestamp = (value: unknown): value is string =>
+  isText(value) && OFFSET_TIMESTAMP.test(value) && !Number.isNaN(Date.parse(value));

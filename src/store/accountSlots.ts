@@ -3,6 +3,7 @@
 import type { AccountRecord, Slot } from '../model/account';
 import { AccountStoreCollisionError } from '../model/errors';
 import { getSecureItem } from '../platform/secureStore';
+import { isRecord } from '../server/records';
 
 const LIST_KEYS = { active: 'accounts', demo: 'demo.accounts' } as const;
 const SELECTED_SLOT_KEY = 'active_slot';
@@ -10,8 +11,8 @@ const SELECTED_SLOT_KEY = 'active_slot';
 type Lists = Record<Slot, AccountRecord[]>;
 
 function isAccount(value: unknown): value is AccountRecord {
-  if (typeof value !== 'object' || value === null) return false;
-  const { user_id, server, standalone } = value as Record<string, unknown>;
+  if (!isRecord(value)) return false;
+  const { user_id, server, standalone } = value;
   return (
     typeof user_id === 'string' &&
     ['string', 'undefined'].includes(typeof server) &&

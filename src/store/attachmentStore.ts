@@ -2,13 +2,13 @@
 // reference.
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { isUuid } from '../server/records';
 import { storeOf } from './dbTransaction';
 import { deleteMeta, getMeta, setMeta } from './meta';
 import { META } from './metaKeys';
 import { clearSendError } from './sendErrors';
 
 export const REFERENCE_PREFIX = 'vir-ur-attachment:';
-const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
 /** A stored attachment without its bytes. Times in UTC. */
 export interface AttachmentRecord {
@@ -172,7 +172,7 @@ export function referenceId(value: unknown): string | undefined {
   const text = id ?? uri;
   if (typeof text !== 'string') return undefined;
   const bare = text.startsWith(REFERENCE_PREFIX) ? text.slice(REFERENCE_PREFIX.length) : text;
-  return UUID.test(bare) ? bare.toLowerCase() : undefined;
+  return isUuid(bare) ? bare.toLowerCase() : undefined;
 }
 
 /** Looks only at the answers themselves, not into lists; a bare id as a text answer is not a reference. */

@@ -2,7 +2,7 @@
 import type { CaseDetail } from '../model/cases';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
-import { isRecord } from '../server/records';
+import { isFilledText, isRecord, isText } from '../server/records';
 import { runInTransaction } from './dbTransaction';
 
 /** States in which there is still something to do for an interviewer. */
@@ -21,8 +21,6 @@ const UNLISTED = -1;
 export const isActiveCaseState = (state: string | null | undefined): boolean =>
   ACTIVE_CASE_STATES.some((active) => active === state);
 
-const isText = (value: unknown): value is string => typeof value === 'string';
-const isFilledText = (value: unknown): value is string => isText(value) && value !== '';
 const isStructured = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isFlagOrAbsent = (value: unknown) => value === undefined || typeof value === 'boolean';
 

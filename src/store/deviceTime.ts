@@ -10,8 +10,3 @@ export function localDateTimeWithOffset(date: Date = new Date()): string {
   const offset = `${padded(Math.floor(Math.abs(west) / 60))}:${padded(Math.abs(west) % 60)}`;
   return `${day}T${time}.${padded(local.getUTCMilliseconds(), 3)}${west <= 0 ? '+' : '-'}${offset}`;
 }
-
-const OFFSET_TIMESTAMP = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}:\d{2}(?:\.\d+)?(?:Z|[+-]\d{2}:\d{2})$/;
-
-export const isOffsetTimestamp = (value: unknown): value is string =>
-  typeof value === 'string' && OFFSET_TIMESTAMP.test(value) && !Number.isNaN(Date.parse(value));

@@ -3,6 +3,7 @@
 import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill, UploadIssue } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { isRecord } from '../server/records';
 import { deleteCoveredAttachments, pruneUnreferencedAttachments } from './attachmentStore';
 import { runInTransaction } from './dbTransaction';
 import { localDateTimeWithOffset } from './deviceTime';
@@ -22,9 +23,6 @@ const KEPT_REOPENINGS = 8;
 export const RELEASE_SOLVED_ISSUE = `
   upload_issue_unique_id = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue_unique_id END,
   upload_issue = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue END`;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 async function readEnvelope(db: StoreHandle, draftId: string, condition = '1') {
   const row = await db.getFirstAsync<{ envelope: string }>(

@@ -10,9 +10,10 @@ import {
   withDefinitionPin,
 } from '../model/draft';
 import type { SqlValue, StoreHandle } from '../model/storeHandle';
+import { isCount, isLocale, isOffsetTimestamp } from '../server/records';
 import { deleteRemovedAttachments } from './attachmentStore';
 import { runInTransaction } from './dbTransaction';
-import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
+import { localDateTimeWithOffset } from './deviceTime';
 import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
 import { metaMember } from './meta';
 import { META } from './metaKeys';
@@ -45,10 +46,6 @@ interface StoredDraft {
   client_death_id: string | null;
   completed: number;
 }
-
-const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
-const isLocale = (value: unknown): value is string => typeof value === 'string' && LOCALE.test(value);
-const isVersion = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
 /** The case that an interview belongs to may be known only by its registration, which has reached the server meanwhile. */
 const CASE_KEY = `COALESCE(?, '${META.caseConsent}' || ${metaMember('death_id')})`;
@@ -94,7 +91,7 @@ export function envelopeWithDeviceTimes(
     throw new Error('instrument_incompatible');
   }
   const locale = [options.locale, stored.locale].find(isLocale);
-  const translationVersion = [options.translationVersion, stored.translation_version].find(isVersion);
+  const translationVersion = [options.translationVersion, stored.translation_version].find(isCount);
   const envelope: DraftEnvelope = {
     ...draft,
     startedAt: isOffsetTimestamp(stored.startedAt) ? stored.startedAt : startedAt,

@@ -3,6 +3,7 @@ import type { Answers, AnswerValue } from '../model/draft';
 import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { describeError, recordError } from '../server/errorLog';
+import { isRecord, isText } from '../server/records';
 import { deleteMeta, metaByPrefix, setMeta } from './meta';
 import { META } from './metaKeys';
 
@@ -51,9 +52,7 @@ function readNote(text: string): SendErrorNote | undefined {
   try {
     const value: unknown = JSON.parse(text);
     if (typeof value === 'string') return { ref: value, at: '' };
-    if (typeof value === 'object' && value !== null && 'ref' in value && typeof value.ref === 'string') {
-      return value as SendErrorNote;
-    }
+    if (isRecord(value) && isText(value.ref)) return value as unknown as SendErrorNote;
   } catch {
     // An unreadable note counts as none.
   }

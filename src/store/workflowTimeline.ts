@@ -2,8 +2,8 @@
 // one never disturbs a save that is under way.
 import type { DraftEnvelope, WorkflowEvent, WorkflowTimelineEvent } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
-import { isRecord } from '../server/records';
-import { isOffsetTimestamp, localDateTimeWithOffset } from './deviceTime';
+import { isCount, isOffsetTimestamp, isRecord } from '../server/records';
+import { localDateTimeWithOffset } from './deviceTime';
 
 export const WORKFLOW_TIMELINE_MAX = 8;
 const CODING_TIMELINE_MAX = 6;
@@ -29,8 +29,7 @@ const CODING_EVENTS: readonly WorkflowEvent[] = ['coding_opened', 'doris_process
 function checkedEvent(value: unknown): WorkflowTimelineEvent {
   const { event, at, elapsed_ms: elapsed, ...others } = isRecord(value) ? value : {};
   const known = WORKFLOW_TIMELINE_EVENTS.find((name) => name === event);
-  const measured =
-    typeof elapsed === 'number' && Number.isInteger(elapsed) && elapsed >= 0 && elapsed <= MAX_ELAPSED_MS;
+  const measured = isCount(elapsed) && elapsed <= MAX_ELAPSED_MS;
   if (!known || !isOffsetTimestamp(at) || (elapsed !== undefined && !measured) || Object.keys(others).length > 0) {
     throw new Error('invalid_workflow_timeline');
   }

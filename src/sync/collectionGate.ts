@@ -7,7 +7,7 @@ import type { AccessSummary } from '../model/access';
 import type { StoreHandle } from '../model/storeHandle';
 import { isOffline } from '../server/network';
 import { correctedNow } from '../server/phoneClock';
-import { isRecord } from '../server/records';
+import { isCount, isRecord } from '../server/records';
 import { runInTransaction } from '../store/dbTransaction';
 import { getMeta, setMeta } from '../store/meta';
 
@@ -72,7 +72,6 @@ const OPEN: GateVerdict = { open: true };
 
 const isDay = (value: unknown): value is string => typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value);
 const isDayOrNull = (value: unknown): value is string | null => value === null || isDay(value);
-const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
 function readEntry(value: unknown, ofUnit: boolean): GateEntry | undefined {
   if (!isRecord(value)) return undefined;

@@ -10,12 +10,12 @@ import { sha256Hex } from '../platform/crypto';
 import { INTAKE_API } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
 import { clockOffsetField } from '../server/phoneClock';
-import { isRecord, type JsonObject } from '../server/records';
+import { isOffsetTimestamp, isRecord, isSha256, type JsonObject } from '../server/records';
 import { setServerAttachments } from '../store/attachmentStore';
 import { consentForDraft } from '../store/consentStore';
 import { runInTransaction } from '../store/dbTransaction';
 import { canStartDeathInterview } from '../store/deathActions';
-import { isOffsetTimestamp, localDateTimeWithOffset } from '../store/deviceTime';
+import { localDateTimeWithOffset } from '../store/deviceTime';
 import { clearRefusedDraftInTransaction } from '../store/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow } from '../store/draftLists';
 import { deleteMeta, getMeta, setMeta } from '../store/meta';
@@ -353,8 +353,8 @@ function checkedReply(body: unknown, item: SyncItem, sentHash: string): Snapshot
   const summary = serverSummary(reply.draft);
   if (summary.status !== 'draft' || !isSameCase(summary, item)) throw invalid();
   if (item.server_draft_id && summary.draft_id !== item.server_draft_id) throw invalid();
-  const isHash = typeof hash === 'string' && /^[0-9a-f]{64}$/i.test(hash);
-  const isRight = kept === 'incoming' ? isHash && hash.toLowerCase() === sentHash : hash === null || isHash;
+  const isRight =
+    kept === 'incoming' ? isSha256(hash) && hash.toLowerCase() === sentHash : hash === null || isSha256(hash);
   if (!isRight) throw invalid();
   return { summary, conflict, envelope: kept === 'server' ? serverEnvelope(reply.envelope, summary.draft_id) : null };
 }

@@ -5,7 +5,7 @@ import type { WebIntakeMode } from '../model/access';
 import type { FormOptions, ReferenceEntry, ReferencePack, ReferenceProject } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { isSmartVaTarget } from '../server/accessSummary';
-import { isRecord } from '../server/records';
+import { isFilledText, isRecord, isText } from '../server/records';
 import { setMeta } from '../store/meta';
 
 /** A questionnaire's translation into one language, as the server sends it. */
@@ -48,19 +48,16 @@ export const translatedLocales = ({ form_options }: { form_options: FormOptions 
     .filter((code) => code !== 'en')
     .sort();
 
-const isText = (value: unknown): value is string => typeof value === 'string';
-const isFilled = (value: unknown): value is string => isText(value) && value !== '';
-
 function isReferenceProject(value: unknown): value is ReferenceProject {
   if (!isRecord(value)) return false;
   const { project_id, project_name, web_intake_mode, sites, form_options, prefill_policy, smartva_targets } = value;
   const isSite = (site: unknown) =>
     isRecord(site) &&
     site.project_id === project_id &&
-    isFilled(site.site_id) &&
+    isFilledText(site.site_id) &&
     (site.web_intake_mode === undefined || isIntakeMode(site.web_intake_mode));
   return (
-    isFilled(project_id) &&
+    isFilledText(project_id) &&
     isText(project_name) &&
     isIntakeMode(web_intake_mode) &&
     Array.isArray(sites) &&

@@ -2,7 +2,7 @@
 import { readDefinitionPin } from '../model/draft';
 import type { RevisionReason, RevisionRow, RevisionState } from '../model/revision';
 import type { StoreHandle } from '../model/storeHandle';
-import { isRecord } from '../server/records';
+import { isFilledText, isRecord, isSha256, isText } from '../server/records';
 
 export const REVISION_REASON_CODES: readonly RevisionReason[] = [
   'interviewer_correction',
@@ -13,11 +13,9 @@ export const REVISION_REASON_CODES: readonly RevisionReason[] = [
 const STATES: readonly RevisionState[] = ['editing', 'ready', 'attention'];
 const MAX_LISTED = 200;
 
-export const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
-export const isHash = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/i.test(value);
 export const isCompletion = (value: unknown): boolean =>
   isRecord(value) && typeof value.valid === 'boolean' && Array.isArray(value.issues);
-const isTextOrNull = (value: unknown) => value === null || typeof value === 'string';
+const isTextOrNull = (value: unknown) => value === null || isText(value);
 
 export function hasSoundPin(envelope: unknown): boolean {
   try {
@@ -40,7 +38,7 @@ function isRevisionRow(row: unknown): row is RevisionRow {
     isRecord(envelope.data) &&
     isRecord(row.prefill) &&
     (reason_code === null || REVISION_REASON_CODES.some((code) => code === reason_code)) &&
-    [row.original_answers_sha256, row.answers_sha256].every((hash) => hash === null || isHash(hash)) &&
+    [row.original_answers_sha256, row.answers_sha256].every((hash) => hash === null || isSha256(hash)) &&
     [row.frozen_json, row.refusal_code, row.original_outcome ?? null].every(isTextOrNull) &&
     (completion === null || isCompletion(completion))
   );

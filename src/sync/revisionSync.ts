@@ -9,10 +9,10 @@ import { sha256Hex } from '../platform/crypto';
 import { INTAKE_API } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
 import { clockOffsetField } from '../server/phoneClock';
-import { isRecord } from '../server/records';
+import { isFilledText, isRecord, isSha256 } from '../server/records';
 import { localDateTimeWithOffset } from '../store/deviceTime';
 import { clearSendError, noteSendError } from '../store/sendErrors';
-import { isFilledText, isHash, readRevision, replaceRevision, type StoredRevision } from './revisionRows';
+import { readRevision, replaceRevision, type StoredRevision } from './revisionRows';
 import { isAccountGate, isRefusal, warnRefused } from './uploadErrors';
 
 export interface RevisionSyncResult {
@@ -112,7 +112,7 @@ const isValidAck = (reply: unknown, { va_sid, answers_sha256 }: RevisionRow): bo
   typeof reply.changed === 'boolean' &&
   reply.va_sid === va_sid &&
   [reply.payload_version_id, reply.outcome, reply.workflow_state].every(isFilledText) &&
-  isHash(reply.answers_sha256) &&
+  isSha256(reply.answers_sha256) &&
   reply.answers_sha256.toLowerCase() === answers_sha256?.toLowerCase();
 
 function attentionCode(error: unknown): string | undefined {

@@ -16,7 +16,7 @@ import type { RevisionConfig, RevisionReason, RevisionRow, SubmittedDraftSummary
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256Hex } from '../platform/crypto';
 import { INTAKE_API } from '../server/api';
-import { isRecord } from '../server/records';
+import { isCount, isFilledText, isLocale, isRecord, isSha256, isText } from '../server/records';
 import { localDateTimeWithOffset } from '../store/deviceTime';
 import type { DraftStore } from '../store/drafts';
 import { getMeta } from '../store/meta';
@@ -27,8 +27,6 @@ import {
   hasSoundPin,
   insertRevision,
   isCompletion,
-  isFilledText,
-  isHash,
   REVISION_REASON_CODES,
   readRevision,
   replaceRevision,
@@ -39,15 +37,12 @@ export { getRevisionRow, listLocalRevisions } from './revisionRows';
 const MAX_SUBMITTED = 200;
 /** Looser than elsewhere: browsers have submitted times without seconds or zone. */
 const LOOSE_TIMESTAMP = /^\d{4}-\d{2}-\d{2}[T ]\d{2}:\d{2}(:\d{2}(\.\d+)?)?(Z|[+-]\d{2}:?\d{2})?$/;
-const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
 /** Outcomes after which an interview may still be finished. */
 const UNFINISHED = [null, 'partially_completed', 'respondent_unavailable'];
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isAbsentOr = (value: unknown, holds: (value: unknown) => boolean) => value === undefined || holds(value);
 const isTextOrNull = (value: unknown) => value === null || isText(value);
 const isTimestamp = (value: unknown) => isText(value) && LOOSE_TIMESTAMP.test(value);
-const isVersionNumber = (value: unknown) => Number.isInteger(value) && Number(value) >= 0;
 
 function wellFormed(holds: boolean): asserts holds {
   if (!holds) throw new ApiError(200, 'malformed_response');
@@ -104,7 +99,7 @@ const isConfigFor = (config: unknown, projectId: string): config is RevisionConf
   isAbsentOr(config.projectId, (value) => value === projectId) &&
   isAbsentOr(config.locale, isText) &&
   isAbsentOr(config.instrumentCode, isText) &&
-  isAbsentOr(config.translationVersion, isVersionNumber) &&
+  isAbsentOr(config.translationVersion, isCount) &&
   isAbsentOr(config.enabledExtensions, (value) => Array.isArray(value) && value.every(isText));
 
 function checkedEnvelope(envelope: unknown, draftId: string): DraftEnvelope {
@@ -139,11 +134,11 @@ export async function validateDetail(
   const identity = ['draft_id', 'project_id', 'site_id', 'death_id', 'va_sid'] as const;
   wellFormed(identity.every((name) => (draft as Record<string, unknown>)[name] === summary[name]));
   const envelope = checkedEnvelope(detail.envelope, summary.draft_id);
-  wellFormed(isRecord(prefill) && (hash === null || isHash(hash)));
+  wellFormed(isRecord(prefill) && (hash === null || isSha256(hash)));
   if (config?.enabledExtensions) await checkInstrument(envelope, config.enabledExtensions);
   wellFormed(isAbsentOr(envelope.startedAt, isTimestamp) && isAbsentOr(envelope.completedAt, isTimestamp));
-  wellFormed(isAbsentOr(envelope.locale, (value) => isText(value) && LOCALE.test(value)));
-  wellFormed(isAbsentOr(envelope.translation_version, isVersionNumber));
+  wellFormed(isAbsentOr(envelope.locale, isLocale));
+  wellFormed(isAbsentOr(envelope.translation_version, isCount));
   const isSound = hasSoundPin(envelope);
   const outcome = envelope.data.interview_outcome;
   return {

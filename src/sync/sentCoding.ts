@@ -1,5 +1,5 @@
 // The cause of death that was coded on the phone, as it travels with its interview.
-import { isRecord, type JsonObject } from '../server/records';
+import { isRecord, isSha256, type JsonObject } from '../server/records';
 import { getMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
 import { type NarrativeQaAnswers, offlineQualityFields } from '../store/narrativeQuality';
@@ -23,7 +23,6 @@ export interface OfflineCodingBody {
   narrative_qa?: NarrativeQaAnswers | null;
 }
 
-const SHA256 = /^[0-9a-f]{64}$/;
 const PROCESS_TOKEN = /^local-[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
 
 /** Holds the hash of the answers with which the interview was sent while its coding was not. */
@@ -35,10 +34,8 @@ export const codingRefusedKey = (draftId: string): string => META.codingRefused 
 export const isCodingStale = (coding: Pick<OfflineCodingRecord, 'answers_sha256'>, answersSha256: string): boolean =>
   coding.answers_sha256?.toLowerCase() !== answersSha256.toLowerCase();
 
-const lowerCaseHash = (value: string | null | undefined): string | null => {
-  const hash = value?.toLowerCase() ?? '';
-  return SHA256.test(hash) ? hash : null;
-};
+const lowerCaseHash = (value: string | null | undefined): string | null =>
+  isSha256(value) ? value.toLowerCase() : null;
 
 function storedObject(text: string | null): JsonObject | null {
   const value: unknown = text ? JSON.parse(text) : null;

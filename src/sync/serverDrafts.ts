@@ -5,9 +5,8 @@ import { authedRequest } from '../accounts/authedRequest';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
-import { isRecord, type JsonObject } from '../server/records';
+import { isCount, isLocale, isOffsetTimestamp, isRecord, isText, type JsonObject } from '../server/records';
 import { withoutCovered } from '../store/consentStore';
-import { isOffsetTimestamp } from '../store/deviceTime';
 import { codingTimeline, workflowTimeline } from '../store/workflowTimeline';
 import type { DraftDefaults } from './interviewTargets';
 
@@ -40,13 +39,10 @@ export interface FetchedServerDraft {
 }
 
 const DRAFT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
-const LOCALE = /^[A-Za-z]{2,3}(?:-[A-Za-z0-9]{2,8})*$/;
 
 const isDraftId = (value: unknown): value is string => typeof value === 'string' && DRAFT_ID.test(value);
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isFilled = (value: unknown): value is string => isText(value) && value.trim() !== '';
 const isTextOrNone = (value: unknown): value is string | null | undefined => (value ?? null) === null || isText(value);
-const isVersionNumber = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0;
 
 function checked(holds: boolean): asserts holds {
   if (!holds) throw new Error('invalid_server_draft');
@@ -77,8 +73,8 @@ export function serverEnvelope(raw: unknown, serverDraftId: string): ServerEnvel
   const { createdAt, updatedAt, formVersion, instrumentId, instrumentVersion, currentSection } = raw;
   checked(isOffsetTimestamp(createdAt) && isOffsetTimestamp(updatedAt));
   checked(isFilled(formVersion) && isFilled(instrumentId) && isText(instrumentVersion) && isText(currentSection));
-  checked(raw.locale === undefined || (isText(raw.locale) && LOCALE.test(raw.locale)));
-  checked(raw.translation_version === undefined || isVersionNumber(raw.translation_version));
+  checked(raw.locale === undefined || isLocale(raw.locale));
+  checked(raw.translation_version === undefined || isCount(raw.translation_version));
   readDefinitionPin(raw);
   return {
     ...raw,
@@ -102,7 +98,7 @@ export function envelopeExtras(stored: JsonObject): Partial<DraftEnvelope> {
     ...(isOffsetTimestamp(completedAt) && { completedAt }),
     ...(isOffsetTimestamp(deviceClockAt) && { deviceClockAt }),
     ...(isText(locale) && { locale }),
-    ...(isVersionNumber(translation_version) && { translation_version }),
+    ...(isCount(translation_version) && { translation_version }),
     ...(workflowTimelineV1 !== undefined && { workflowTimelineV1: workflowTimeline(workflowTimelineV1) }),
     ...(codingTimelineV1 !== undefined && { codingTimelineV1: codingTimeline(codingTimelineV1) }),
     // Checked by whoever read the envelope.

@@ -1,6 +1,6 @@
 // What the server must say before an interview leaves the phone: that it has these very answers, for this very case. A
 // reply that fails a check ends the upload run, because nothing that this server says can be relied on then.
-import { isRecord, type JsonObject } from '../server/records';
+import { isFilledText, isRecord, type JsonObject } from '../server/records';
 import type { CodingOutcome } from './codingReceipt';
 
 export interface SubmissionAck {
@@ -16,8 +16,6 @@ export interface SubmissionAck {
 }
 
 const CODING_STATUSES = ['pending', 'applied', 'refused'] as const;
-
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 
 function check(holds: boolean, message: string): asserts holds {
   if (!holds) throw new Error(message);

@@ -5,6 +5,7 @@ import type { AccessSummary } from '../model/access';
 import type { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
+import { isUuid } from '../server/records';
 import { setDraftUploadIssue } from '../store/draftLifecycle';
 import {
   countDrafts,
@@ -39,7 +40,6 @@ export interface InterviewerSyncResult {
 }
 
 const DRAFT_PAGE = 100;
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 
 /** Brings the interviews in progress and the server's copies together. */
 export async function syncDrafts(
@@ -88,7 +88,7 @@ async function reportOutstanding(accountId: string, db: StoreHandle): Promise<nu
   const body = {
     count,
     unique_ids: await draftUniqueIds(db),
-    client_draft_ids: (await draftIds(db)).filter((id) => UUID.test(id)),
+    client_draft_ids: (await draftIds(db)).filter(isUuid),
     client_death_ids: (await listRegistrations(db)).map(({ client_death_id }) => client_death_id),
   };
   await authedRequest(accountId, `${INTAKE_API}/outstanding`, { method: 'POST', body });
