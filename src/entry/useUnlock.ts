@@ -1,11 +1,12 @@
 import { useFocusEffect, useRouter } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { wipeInterviewer } from '../accounts/accounts';
 import { deleteProfile } from '../accounts/profileDeletion';
 import { unlockInterviewer } from '../accounts/signIn';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { useBackWithin } from '../kit/useBackWithin';
+import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
@@ -190,14 +191,11 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   }, [userId, enabling, mustSignIn]);
 
   // The user can come back from the sign-in screen with the password proved, or from a screen of the open account.
-  const onSeen = useRef(() => {});
-  useEffect(() => {
-    onSeen.current = () => {
-      if (deletion === 'auth' && hasProfileDeleteGrant(userId)) countUnsent().catch(fail);
-      else if (isUnlocked(userId) && !deleting && !enabling && !mustSignIn && !busy && !offer) toHome();
-    };
+  const whenSeen = useStableCallback(() => {
+    if (deletion === 'auth' && hasProfileDeleteGrant(userId)) countUnsent().catch(fail);
+    else if (isUnlocked(userId) && !deleting && !enabling && !mustSignIn && !busy && !offer) toHome();
   });
-  useFocusEffect(useCallback(() => onSeen.current(), []));
+  useFocusEffect(whenSeen);
 
   function closeDeletion(): void {
     setDeletion('none');

@@ -2,7 +2,7 @@
  * Asks the person who answers for a death whether their own details may be taken down, and makes the record of what they
  * decided. Storing it is for the screens that show these panels, on the phone and in the browser.
  */
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading, inLanguage } from '../kit/accessibility';
 import { CheckboxBox } from '../kit/choices';
@@ -10,6 +10,7 @@ import { Button } from '../kit/phoneControls';
 import { Card, Notice } from '../kit/phoneLists';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
+import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
 import type { ConsentConfig, ConsentDecision, ConsentEnvelope, ConsentMode, NoticeVersion } from '../model/consent';
 import type { CsrfContext } from '../model/errors';
@@ -172,10 +173,7 @@ export function StationConsentPanel({ projectId, csrf, onChange }: StationConsen
   const [notice, setNotice] = useState<NoticeVersion | null>(null);
   const [failed, setFailed] = useState(false);
   const [ticks, setTicks] = useState<Ticks>({});
-  const report = useRef(onChange);
-  useEffect(() => {
-    report.current = onChange;
-  });
+  const report = useStableCallback(onChange);
 
   useEffect(() => {
     let current = true;
@@ -197,7 +195,7 @@ export function StationConsentPanel({ projectId, csrf, onChange }: StationConsen
 
   useEffect(() => {
     const agreed = notice && allRequiredPurposesGranted(notice, ticks);
-    report.current(
+    report(
       agreed
         ? {
             client_id: clientId,
@@ -208,7 +206,7 @@ export function StationConsentPanel({ projectId, csrf, onChange }: StationConsen
           }
         : null,
     );
-  }, [notice, ticks, clientId]);
+  }, [notice, ticks, clientId, report]);
 
   if (failed) return <Notice tone="error">{t('stationConsentNoNotice')}</Notice>;
   if (!notice) return null;

@@ -1,6 +1,7 @@
 import type { RestoreStatus, UniversalWhoVaSession } from '@corvelle/quellform/native';
 import { WHO_VA_FORM_VERSION } from '@corvelle/quellform/surface';
 import { useEffect, useRef, useState } from 'react';
+import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
 import type { ConsentEnvelope } from '../model/consent';
 import type { Answers, DraftEnvelope } from '../model/draft';
@@ -13,7 +14,6 @@ import { type ConsentGateState, checkConsent, recordDecision, reopenAfterWhoNo }
 import type { LoadedInterview } from './loadedInterview';
 import type { InterviewSaving } from './useInterviewSaving';
 import { useRespondentConsent } from './useRespondentConsent';
-import { useStableCallback } from './useStableCallback';
 import { useWhoNoConfirm } from './useWhoNoConfirm';
 
 interface ConsentInputs {

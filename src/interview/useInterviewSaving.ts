@@ -9,6 +9,7 @@ import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef, useState }
 import { useAppState } from '../app-state/appState';
 import type { SaveReason } from '../app-state/appStore';
 import { errorText, isStorageFull } from '../kit/errorText';
+import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { onLifecycle } from '../platform/lifecycle';
@@ -22,7 +23,6 @@ import { createInterviewStore } from './interviewStore';
 import type { LoadedInterview } from './loadedInterview';
 import { createRecordingWatch } from './recordingWatch';
 import { useLeaveGuard } from './useLeaveGuard';
-import { useStableCallback } from './useStableCallback';
 
 /** The question that stands over the questionnaire. */
 export type SavingDialog = 'leave' | 'delete' | undefined;

@@ -1,7 +1,8 @@
 /** A window over the whole screen, for dialogs, sheets and menus. It is there as long as it is drawn. */
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { Modal } from 'react-native';
 import { onBackKey } from '../platform/input';
+import { useStableCallback } from './useStableCallback';
 
 export interface ModalWindowProps {
   /** What screen readers call the window. */
@@ -13,19 +14,12 @@ export interface ModalWindowProps {
 }
 
 export function ModalWindow({ label, onClose, animation = 'fade', children }: ModalWindowProps) {
-  const close = useRef(onClose);
-  useEffect(() => {
-    close.current = onClose;
+  const goBack = useStableCallback(() => {
+    onClose();
+    return true;
   });
   // A phone hands its back key to the topmost window by itself; the phone preview has no such windows.
-  useEffect(
-    () =>
-      onBackKey(() => {
-        close.current();
-        return true;
-      }),
-    [],
-  );
+  useEffect(() => onBackKey(goBack), [goBack]);
   return (
     <Modal
       transparent

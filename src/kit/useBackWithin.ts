@@ -1,21 +1,14 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useRef } from 'react';
+import { useCallback } from 'react';
 import { onBackKey } from '../platform/input';
+import { useStableCallback } from './useStableCallback';
 
 /** The phone's back key takes this step within the screen. Without one it leaves the screen, as usual. */
 export function useBackWithin(step: (() => void) | undefined): void {
-  const latest = useRef(step);
-  useEffect(() => {
-    latest.current = step;
-  });
   const isTaken = step !== undefined;
-  useFocusEffect(
-    useCallback(() => {
-      if (!isTaken) return undefined;
-      return onBackKey(() => {
-        latest.current?.();
-        return true;
-      });
-    }, [isTaken]),
-  );
+  const goBack = useStableCallback(() => {
+    step?.();
+    return true;
+  });
+  useFocusEffect(useCallback(() => (isTaken ? onBackKey(goBack) : undefined), [isTaken, goBack]));
 }
