@@ -279,6 +279,12 @@ export class UniversalWhoVaSession {
     this.notify();
   }
 
+  /** Says what is wrong with a question beyond the questionnaire's own rules, until it is answered anew. */
+  raiseIssue(issue: ValidationIssue): void {
+    this.issues = [...this.issues.filter(({ question }) => question !== issue.question), issue];
+    this.notify();
+  }
+
   /** Another answer can put a broken rule right, as a corrected date of birth does, or hide the question. */
   private stillWrong(issues: readonly ValidationIssue[]): ValidationIssue[] {
     const isRelevant = relevanceTest(this.instrument, this.data);

@@ -1,82 +1,23 @@
-/** A mounted form over its questionnaire: the interview's session, its draft, and the way through its sections. */
+/** A mounted form over its questionnaire: what it shows, its draft, and the way through its sections. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { finishRecordings, flushPendingAnswers, isRecording } from '../controls/pendingAnswers';
-import { createDraftId } from '../engine/drafts';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
-import { getQuestion, withoutRefusedAnswers } from '../engine/rules';
-import { createWhoVaSession, type UniversalWhoVaSession } from '../engine/session';
+import { getQuestion } from '../engine/rules';
 import { localeFromLanguageName } from '../engine/translations';
-import type { AnswerValue, InstrumentDefinition, ValidationIssue } from '../engine/types';
+import type { ValidationIssue } from '../engine/types';
 import { useDraft } from './draftController';
 import { useElements } from './elements';
+import { openSession, type ReadyFormProps, useAnswers, useSessionBinding } from './formSession';
 import { useHandler } from './handlers';
 import { FormPage } from './pageFlow';
 import { AnswerPreview } from './preview';
 import { ProblemsDialog } from './problems';
 import { choiceWordsIn, plainLabelOf } from './questionTexts';
-import type { DraftController, FormNavigationState, FormView, WhoVaFormProps } from './types';
+import type { DraftController, FormView } from './types';
 import { useAssists } from './useAssists';
 import { usePlace } from './usePlace';
+import { usePreview } from './usePreview';
 import { useProblems } from './useProblems';
-
-type ReadyFormProps = WhoVaFormProps & { instrument: InstrumentDefinition };
-
-interface Opened {
-  session: UniversalWhoVaSession;
-  draftId: string;
-  /** The position in the host's history, where it belongs to this interview. */
-  position: FormNavigationState | undefined;
-}
-
-const openSession = (
-  { instrument, session, initialData, lockedQuestionNames, draftId, uiTranslations }: ReadyFormProps,
-  locale: string,
-  found: FormNavigationState | undefined,
-): Opened => {
-  if (session && initialData) throw new Error('WhoVaForm cannot combine a caller-owned session with initialData');
-  const isOurs = found?.instrumentId === instrument.id && (draftId === undefined || found.draftId === draftId);
-  const position = isOurs ? found : undefined;
-  const id = draftId ?? position?.draftId ?? createDraftId();
-  if (session) {
-    if (position?.data) session.replaceData(position.data);
-    if (position) session.goToSection(position.currentSection);
-    return { session, draftId: id, position };
-  }
-  const known = initialData ?? position?.data;
-  const created = createWhoVaSession(instrument, {
-    initialData: known && withoutRefusedAnswers(instrument, known),
-    lockedQuestionNames,
-    initialSection: position?.currentSection,
-    locale,
-    uiTranslations,
-  });
-  return { session: created, draftId: id, position };
-};
-
-/** Keeps the session in step with the form's props, and the form and its host with the session. */
-function useSessionBinding(
-  session: UniversalWhoVaSession,
-  locale: string,
-  { instrument, session: given, uiTranslations, lockedQuestionNames, onReady, onChange }: ReadyFormProps,
-) {
-  const [snapshot, setSnapshot] = useState(() => session.getSnapshot());
-  useEffect(() => session.subscribe(setSnapshot), [session]);
-  useEffect(() => {
-    onReady?.(session);
-    return session.subscribe((changed) => onChange?.(changed.data, changed));
-  }, [session, onReady, onChange]);
-  useEffect(() => session.setLocale(locale, uiTranslations), [session, locale, uiTranslations]);
-  // By content, since a host may well make a new list each time it draws.
-  const locks = lockedQuestionNames?.join(' ');
-  const applied = useRef(given ? undefined : locks);
-  useEffect(() => {
-    if (locks === undefined || locks === applied.current) return;
-    applied.current = locks;
-    session.setLockedQuestionNames(locks.split(' '));
-  }, [session, locks]);
-  useEffect(() => session.setInstrument(instrument), [session, instrument]);
-  return snapshot;
-}
 
 function useDraftIssues() {
   const [draftIssues, setDraftIssues] = useState<ReadonlyMap<string, ValidationIssue>>(new Map());
@@ -128,16 +69,6 @@ export function ReadyForm(given: ReadyFormProps) {
   });
   const { save } = draft;
 
-  const here = { instrumentId: instrument.id, draftId, currentSection: currentSection.name };
-  const leavingPreview = useRef(false);
-  const keepPosition = useHandler(() => {
-    // The entry that is being left stays the preview, so that the way forward leads there again.
-    if (!leavingPreview.current) navigation?.replace({ ...here, view, data });
-    leavingPreview.current = false;
-  });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these changes the position
-  useEffect(keepPosition, [keepPosition, instrument.id, draftId, currentSection.name, data, view]);
-
   const showProblems = useHandler(() => {
     flushPendingAnswers();
     problems.show();
@@ -156,38 +87,20 @@ export function ReadyForm(given: ReadyFormProps) {
     move();
   });
 
-  const opening = useRef(false);
-  const showPreview = useHandler(async () => {
-    if (opening.current || view === 'preview') return;
-    opening.current = true;
-    await save();
-    opening.current = false;
-    navigation?.push({ ...here, view: 'preview' });
-    setView('preview');
-  });
-  const openPreview = useCallback(() => void leavePage(() => void showPreview()), [leavePage, showPreview]);
   /** Where the interviewer was at work, and gets back to after a look at the preview. */
   const atWork = useRef<string>(undefined);
-  const wasPreview = useRef(false);
-  const returnToWork = useHandler(() => {
-    const { current: question } = atWork;
-    const isBack = wasPreview.current && view === 'form';
-    wasPreview.current = view === 'preview';
-    if (isBack && question !== undefined && questions.some(({ name }) => name === question)) place.goTo(question);
+  const preview = usePreview({
+    position: { instrumentId: instrument.id, draftId, currentSection: currentSection.name, view, data },
+    navigation,
+    setView,
+    save,
+    onReturn: () => {
+      const { current: question } = atWork;
+      if (question !== undefined && questions.some(({ name }) => name === question)) place.goTo(question);
+    },
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of view leads back
-  useEffect(returnToWork, [returnToWork, view]);
-  const leavePreview = useHandler(() => {
-    leavingPreview.current = navigation !== undefined;
-    setView('form');
-    navigation?.back();
-  });
-
-  const closePreview = useHandler(() => {
-    if (view !== 'preview') return false;
-    leavePreview();
-    return true;
-  });
+  const { open: showPreview, leave: leavePreview, close: closePreview } = preview;
+  const openPreview = useCallback(() => void leavePage(() => void showPreview()), [leavePage, showPreview]);
 
   const hidingQuestion = (name: string) =>
     plainLabelOf(getQuestion(instrument, name), locale, data, choiceWordsIn(instrument, locale));
@@ -247,33 +160,10 @@ export function ReadyForm(given: ReadyFormProps) {
   });
   const advance = useCallback(() => void leavePage(goForward), [leavePage, goForward]);
 
-  const [answers] = useState(() => new Map<string, (value?: AnswerValue) => void>());
-  const { noteAnswered } = assists;
-  const answerOf = useCallback(
-    (question: string) => {
-      let answer = answers.get(question);
-      if (!answer) {
-        // What takes attachments in deals with a refusal itself; anywhere else it would end the app.
-        const { dataType } = getQuestion(session.instrument, question);
-        answer = (value) => {
-          noteAnswered(question);
-          atWork.current = question;
-          try {
-            session.setAnswer(question, value);
-          } catch (refusal) {
-            if (dataType === 'attachment') throw refusal;
-            const message = refusal instanceof Error ? refusal.message : String(refusal);
-            const others = session.issues.filter((issue) => issue.question !== question);
-            session.issues = [...others, { question, code: 'type', message }];
-            session.notify();
-          }
-        };
-        answers.set(question, answer);
-      }
-      return answer;
-    },
-    [answers, noteAnswered, session],
-  );
+  const answerOf = useAnswers(session, (question) => {
+    assists.noteAnswered(question);
+    atWork.current = question;
+  });
 
   useEffect(() => {
     if (!onDraftController) return;
