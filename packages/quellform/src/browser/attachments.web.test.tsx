@@ -66,13 +66,13 @@ test('an image is stored as a JPEG under its id', async () => {
   );
 });
 
-test.each<[name: string, type: string, content: BlobPart, outcome: string]>([
-  ['A.PDF', '', '%PDF-1.7', 'stored'],
-  ['scan', 'application/pdf', '%PDF-1.7', 'stored'],
-  ['scan', '', '%PDF-1.7', 'pdf-type-not-allowed'],
-  ['a.pdf', 'application/pdf', 'PK', 'pdf-type-not-allowed'],
-  ['a.pdf', '', new Uint8Array(5 * 1024 * 1024 + 1), 'pdf-input-too-large'],
-])('a document %s of type "%s" is %s', async (name, type, content, outcome) => {
+test.each<[name: string, type: string, outcome: string, content: BlobPart]>([
+  ['A.PDF', '', 'stored', '%PDF-1.7'],
+  ['scan', 'application/pdf', 'stored', '%PDF-1.7'],
+  ['scan', '', 'pdf-type-not-allowed', '%PDF-1.7'],
+  ['a.pdf', 'application/pdf', 'pdf-type-not-allowed', 'PK'],
+  ['a.pdf', '', 'pdf-input-too-large', new Uint8Array(5 * 1024 * 1024 + 1)],
+])('a document %s of type "%s" is %s', async (name, type, outcome, content) => {
   const file = new File([content], name, { type });
   expect(await codeOf(storeWebPdfAttachment(file, { store: memoryStore().store }))).toBe(outcome);
 });
