@@ -15,7 +15,7 @@ import { errorText } from '../kit/errorText';
 import { requestedUiLocale, setUiLocale, subscribeUiLanguages, uiLocale } from '../language/i18n';
 import { offerBundledUiLanguagesOnly, syncUiPacks } from '../language/uiPacks';
 import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
-import { NotInSlotError, OfflineError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { deviceLocales } from '../platform/build';
 import { onLifecycle } from '../platform/lifecycle';
@@ -105,7 +105,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   function setError(failure?: unknown): void {
     change({
       error: failure === undefined ? undefined : errorText(failure),
-      errorBlocking: failure instanceof SessionRevokedError || failure instanceof SignInRequiredError,
+      errorBlocking: isSessionEnd(failure),
     });
   }
 

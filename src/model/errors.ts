@@ -17,6 +17,10 @@ export class SignInRequiredError extends Error {
   }
 }
 
+/** The user has to sign in again before anything else can be done in the account's name. */
+export const isSessionEnd = (error: unknown): error is SessionRevokedError | SignInRequiredError =>
+  error instanceof SessionRevokedError || error instanceof SignInRequiredError;
+
 /** The account is not in the selected slot, or the slot changed while an operation ran. */
 export class NotInSlotError extends Error {
   constructor() {

@@ -1,7 +1,7 @@
 // The files of a finished interview go to the server before the interview itself, one by one, each with its digest. What
 // the server has confirmed is never sent again.
 import { authedRequest } from '../accounts/authedRequest';
-import type { Answers, CompletedDraft } from '../model/draft';
+import type { Answers } from '../model/draft';
 import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256Hex } from '../platform/crypto';
@@ -11,13 +11,12 @@ import { isRecord } from '../server/records';
 import { getAttachmentBytes, markUploaded, sendableAttachments } from '../store/attachmentStore';
 import { reopenDraft, setDraftUploadIssue } from '../store/draftLifecycle';
 import { clearSendError, noteSendError, type SendErrorNote, sendRefusals } from '../store/sendErrors';
+import type { SubmissionTarget } from './submission';
 
 export type AttachmentUploadResult =
   | { state: 'done' }
   /** `held`: the interviewer must act; `retry`: a later run tries again. The error, or the stored note of an earlier one. */
   | { state: 'held' | 'retry'; error: unknown };
-
-export type UploadTarget = Pick<CompletedDraft, 'id' | 'project_id' | 'site_id' | 'org_unit_id' | 'death_id'>;
 
 const FILE_TIMEOUT_MS = 180_000;
 /** Of a connection that still works: a long recording that is given up and begun anew never arrives, and costs each time. */
@@ -46,7 +45,7 @@ async function hold(
 }
 
 /** The server's own draft of the interview, to which the files belong. */
-async function serverDraftId(accountId: string, target: UploadTarget): Promise<string> {
+async function serverDraftId(accountId: string, target: SubmissionTarget): Promise<string> {
   const { id, project_id, site_id, org_unit_id, death_id } = target;
   const { body } = await authedRequest(accountId, `${INTAKE_API}/drafts`, {
     method: 'POST',
@@ -67,7 +66,7 @@ async function serverDraftId(accountId: string, target: UploadTarget): Promise<s
 export async function uploadDraftAttachments(
   accountId: string,
   db: StoreHandle,
-  draft: UploadTarget,
+  draft: SubmissionTarget,
   answers: Answers,
 ): Promise<AttachmentUploadResult> {
   const { files } = await sendableAttachments(db, draft.id, answers);

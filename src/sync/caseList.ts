@@ -1,7 +1,7 @@
 /** Brings the phone's copy of the registered deaths into line with the server's lists. */
 import { authedRequest } from '../accounts/authedRequest';
 import type { CaseDetail } from '../model/cases';
-import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, isSessionEnd } from '../model/errors';
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
@@ -213,7 +213,7 @@ export async function refreshIdentifierTypes(
     await setMeta(db, IDENTIFIER_TYPES, body.identifier_types, projectId);
     return body.identifier_types as IdentifierType[];
   } catch (error) {
-    if (error instanceof SessionRevokedError || error instanceof SignInRequiredError) throw error;
+    if (isSessionEnd(error)) throw error;
     return undefined;
   }
 }

@@ -1,6 +1,6 @@
 import { authedRequest } from '../accounts/authedRequest';
 import type { ConsentConfig } from '../model/consent';
-import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { isSessionEnd } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
 import { normaliseProjectConsentConfig } from '../store/consentConfig';
@@ -20,7 +20,7 @@ export async function refreshConsentConfig(
     await saveConsentConfig(db, projectId, config);
     return config;
   } catch (error) {
-    if (error instanceof SessionRevokedError || error instanceof SignInRequiredError) throw error;
+    if (isSessionEnd(error)) throw error;
     return undefined;
   }
 }

@@ -16,21 +16,16 @@ import {
   runNotificationPoll,
 } from '../accounts/notificationState';
 import type { AccessSummary } from '../model/access';
-import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, isSessionEnd, NotInSlotError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { ErrorCode } from '../server/errorCodes';
 import { isUnlocked } from '../store/interviewerDb';
+import type { UploadOptions } from './uploadRun';
 
-export interface ServerKeptUpload {
-  uniqueId: string;
-  locked: boolean;
-}
+export type { ServerKeptUpload } from './uploadRun';
 
-export interface NativeSyncHandlers {
-  onSuperseded?: ((uniqueId: string) => void) | undefined;
+export interface NativeSyncHandlers extends Omit<UploadOptions, 'standalone'> {
   onDraftConflict?: ((draftId: string) => void) | undefined;
-  onServerKept?: ((upload: ServerKeptUpload) => void) | undefined;
-  onCanCodeNow?: ((uniqueId: string) => void) | undefined;
 }
 
 /** The steps that do the work; they lie above this module and are given to it. */
@@ -75,8 +70,7 @@ const isDue = (last: number | null | undefined, intervalMs: number, now = Date.n
   last === null || last === undefined || now < last || now - last >= intervalMs;
 
 const isAuthorizationError = (error: unknown) =>
-  error instanceof SessionRevokedError ||
-  error instanceof SignInRequiredError ||
+  isSessionEnd(error) ||
   error instanceof NotInSlotError ||
   (error instanceof ApiError && (error.status === 401 || error.status === 403));
 

@@ -5,7 +5,7 @@ import { FormDefinitionError, INSTRUMENT_CODE } from '../definitions/definitionI
 import { FormDefinitionHistoryError, readDefinitionExtensions } from '../definitions/formDefinitionHistory';
 import { extensionsAccepted } from '../definitions/formDefinitionRuntime';
 import { downloadCurrentDefinition } from '../definitions/formDefinitions';
-import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError } from '../model/errors';
 import type { ReferencePack, ReferenceProject } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { getMeta, setMeta } from '../store/meta';
@@ -83,7 +83,6 @@ async function provideDefinition(
 
 /** The code to report for a failure that concerns this definition only; undefined for one that ends the check. */
 function problemOf(error: unknown): string | undefined {
-  if (error instanceof SessionRevokedError || error instanceof SignInRequiredError) return undefined;
   if (error instanceof FormDefinitionError || error instanceof FormDefinitionHistoryError) return error.code;
   if (error instanceof TypeError) return 'network_error';
   if (!(error instanceof ApiError)) return undefined;

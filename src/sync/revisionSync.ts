@@ -2,7 +2,7 @@
 // says why, and one that met bad luck stays ready.
 import { authedRequest } from '../accounts/authedRequest';
 import { readDefinitionPin } from '../model/draft';
-import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, isSessionEnd } from '../model/errors';
 import type { RevisionRow } from '../model/revision';
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256Hex } from '../platform/crypto';
@@ -162,8 +162,7 @@ export async function syncQueuedRevisions(
         return;
       }
       await noteSendError(db, draftId, error);
-      if (error instanceof SessionRevokedError || error instanceof SignInRequiredError || isAccountGate(error))
-        throw error;
+      if (isSessionEnd(error) || isAccountGate(error)) throw error;
       const code = attentionCode(error);
       if (code && (await setAside(db, stored, code))) result.attentionIds.push(draftId);
       const refusal = error instanceof ApiError ? error : { status: 0, code: 'network' };

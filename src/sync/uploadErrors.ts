@@ -1,11 +1,12 @@
 // Which failures concern the whole account, the connection or the trust in the server's replies, and so end a run.
-import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError } from '../model/errors';
+import { ErrorCode } from '../server/errorCodes';
 
 export const ACCOUNT_GATE_CODES: readonly string[] = [
-  'terms_required',
-  'password_change_required',
-  'maintenance',
-  'no_collection_access',
+  ErrorCode.TERMS_REQUIRED,
+  ErrorCode.PASSWORD_CHANGE_REQUIRED,
+  ErrorCode.MAINTENANCE,
+  ErrorCode.NO_COLLECTION_ACCESS,
 ];
 
 export const isRefusal = (error: unknown, status: number, code: string): error is ApiError =>
@@ -16,14 +17,10 @@ export const isAccountGate = (error: unknown): boolean =>
   ACCOUNT_GATE_CODES.some((code) => isRefusal(error, 403, code));
 
 /** Anything that is not a refusal of one item: nothing else of the queue should be tried now. */
-export const isFatalUploadError = (error: unknown): boolean =>
-  error instanceof SessionRevokedError ||
-  error instanceof SignInRequiredError ||
-  !(error instanceof ApiError) ||
-  isAccountGate(error);
+export const isFatalUploadError = (error: unknown): boolean => !(error instanceof ApiError) || isAccountGate(error);
 
 /** The demo server takes only so much from one account. */
-export const isDemoLimit = (error: unknown): boolean => isRefusal(error, 429, 'demo_limit');
+export const isDemoLimit = (error: unknown): boolean => isRefusal(error, 429, ErrorCode.DEMO_LIMIT);
 
 /** One line for whoever reads the phone's log. `item` is "id=" or "draft=" and an id that the phone made. */
 export function warnRefused(
