@@ -1,19 +1,17 @@
 /** What the image and the file control share: taking an attachment in, asking before one goes, and the messages. */
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { AttachmentProcessingError, type AttachmentValue } from '../engine/attachments';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
 import { attachmentDetails, attachmentRecord, inBackground, isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { attachmentErrorMessage, type Taken } from './attachmentCapture';
-import { useHost, useServices } from './host';
+import { type ControlProps, useHost, useServices } from './host';
 import { ActionButton, ConfirmPrompt, questionId } from './parts';
 import { attachmentsUnderWay, recordingFinishers } from './pendingAnswers';
 import { PhotoPreview } from './photoPreview';
-import type { QuestionControlProps } from './types';
 
 /** `Source` names the ways in which the control takes an attachment in; one is busy at a time. */
-export function useAttachmentEntry<Source extends string>(props: QuestionControlProps) {
-  const { value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
+export function useAttachmentEntry<Source extends string>(props: ControlProps) {
+  const { value, messages, onAnswer } = props;
   const services = useServices(props.platform);
   const [busy, setBusy] = useState<Source>();
   const [blurry, setBlurry] = useState<Source>();
@@ -95,7 +93,7 @@ export function useAttachmentEntry<Source extends string>(props: QuestionControl
 
 type Entry = ReturnType<typeof useAttachmentEntry<string>>;
 
-interface EntryErrorProps extends Pick<QuestionControlProps, 'question' | 'messages'> {
+interface EntryErrorProps extends Pick<ControlProps, 'question' | 'messages'> {
   entry: Pick<Entry, 'error' | 'storeAgain'>;
 }
 
@@ -110,7 +108,7 @@ export function ErrorText({ children }: { children: ReactNode }) {
 }
 
 /** Why nothing was taken in; where it is still there, with another try. */
-export function EntryError({ question, messages = ENGLISH_UI_MESSAGES, entry }: EntryErrorProps) {
+export function EntryError({ question, messages, entry }: EntryErrorProps) {
   return (
     <>
       <ErrorText>{entry.error}</ErrorText>
@@ -135,15 +133,14 @@ export function Hint({ id, children }: { id?: string | undefined; children: Reac
   );
 }
 
-interface AttachmentViewProps extends Pick<QuestionControlProps, 'question' | 'value' | 'messages'> {
+interface AttachmentViewProps extends Pick<ControlProps, 'question' | 'value' | 'messages'> {
   services: Entry['services'];
   /** Whether the attachment can be shown as a picture. */
   picture: boolean;
 }
 
 /** The attachment itself: its picture, or where it is instead, and its name. */
-export function AttachmentView({ question, value, messages = ENGLISH_UI_MESSAGES, ...props }: AttachmentViewProps) {
-  const { services, picture } = props;
+export function AttachmentView({ question, value, messages, services, picture }: AttachmentViewProps) {
   const { Text } = useHost();
   const { name } = attachmentDetails(value);
   const { address, loading, failed } = useAttachmentUri(picture ? value : undefined, services);
@@ -166,7 +163,7 @@ export function AttachmentView({ question, value, messages = ENGLISH_UI_MESSAGES
   );
 }
 
-interface AttachmentPromptsProps extends Pick<QuestionControlProps, 'question' | 'messages'> {
+interface AttachmentPromptsProps extends Pick<ControlProps, 'question' | 'messages'> {
   entry: Pick<Entry, 'blurry' | 'asksRemoval' | 'keepBlurry' | 'keep' | 'remove'>;
   retake: () => void;
   /** What the attachment is called in a sentence. */
@@ -174,8 +171,8 @@ interface AttachmentPromptsProps extends Pick<QuestionControlProps, 'question' |
   removeLabel: string;
 }
 
-export function AttachmentPrompts({ question, entry, retake, kind, removeLabel, ...props }: AttachmentPromptsProps) {
-  const { messages = ENGLISH_UI_MESSAGES } = props;
+export function AttachmentPrompts(props: AttachmentPromptsProps) {
+  const { question, messages, entry, retake, kind, removeLabel } = props;
   return (
     <>
       {entry.blurry !== undefined && (

@@ -1,15 +1,13 @@
 /** The control for recordings: records an answer, plays it, and asks before one is replaced or deleted. */
 import { useState } from 'react';
-import { ENGLISH_UI_MESSAGES, type UiMessages } from '../engine/messages';
+import type { UiMessages } from '../engine/messages';
+import { isEmpty } from '../engine/rules';
 import { controlStyles as styles } from '../form/styles';
 import { isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { ErrorText, Hint } from './attachmentEntry';
-import { useHost, useServices } from './host';
+import { type ControlProps, useHost, useServices } from './host';
 import { ActionButton, ConfirmPrompt, IconButton, questionId } from './parts';
 import { type RecordingPhase, type RecordingProgress, useRecording } from './recording';
-import type { QuestionControlProps } from './types';
-
-const isAnswered = ({ value }: QuestionControlProps) => value !== undefined && value !== null && value !== '';
 
 const mainLabel = (phase: RecordingPhase, answered: boolean, messages: UiMessages) =>
   ({
@@ -23,8 +21,8 @@ const mainLabel = (phase: RecordingPhase, answered: boolean, messages: UiMessage
 const playerRow = { flexDirection: 'row', alignItems: 'center', gap: 8, marginTop: 8 } as const;
 const player = { flex: 1, minWidth: 0 } as const;
 
-export function AudioControl(props: QuestionControlProps) {
-  const { question, value, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+export function AudioControl(props: ControlProps) {
+  const { question, value, messages, issues, onAnswer } = props;
   const { View, Pressable, Text, AudioPlayer: HostPlayer } = useHost();
   const services = useServices(props.platform);
   const recording = useRecording(props, services);
@@ -34,7 +32,7 @@ export function AudioControl(props: QuestionControlProps) {
   const [unplayable, setUnplayable] = useState<string>();
 
   const readOnly = question.readOnly ?? false;
-  const answered = isAnswered(props);
+  const answered = !isEmpty(value);
   const idle = phase === 'idle';
   const working = phase === 'starting' || phase === 'stopping';
   const unavailable = !services.startAudioRecording && !services.captureAudio;

@@ -1,7 +1,6 @@
 /** The controls for choices: one of a list, several of a list, the language of the interview, and a confirmation. */
 import { type ReactElement, type ReactNode, useMemo, useState } from 'react';
 import type { StyleProp } from 'react-native';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { localeForm } from '../engine/translations';
 import type { ChoiceRecord } from '../engine/types';
 import { plainText } from '../form/richText';
@@ -9,10 +8,9 @@ import { controlStyles as styles } from '../form/styles';
 import { useFormTheme } from '../form/theme';
 import type { RoleStyle } from '../form/themeBridge';
 import { type ColumnLayout, choiceText, columnLayout, gridOf, suitsGrid } from './choiceLayout';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { ChoiceCell, ChoiceIndicator, ChoiceLabel, FocusRingInput, fieldState, groupName, questionId } from './parts';
 import { appearanceTokens, controlLabel } from './questionReading';
-import type { QuestionControlProps } from './types';
 
 type CellStyle = StyleProp<RoleStyle>;
 
@@ -39,7 +37,7 @@ interface ChoicePresentation {
   wrap: (cells: ReactElement[]) => ReactNode;
 }
 
-type PresentationProps = Pick<QuestionControlProps, 'question' | 'locale' | 'choiceColumns' | 'showEnglish'>;
+type PresentationProps = Pick<ControlProps, 'question' | 'locale' | 'choiceColumns' | 'showEnglish'>;
 
 function useChoicePresentation({
   question,
@@ -137,7 +135,7 @@ function useChoicePresentation({
   };
 }
 
-interface ChoiceListProps extends QuestionControlProps {
+interface ChoiceListProps extends ControlProps {
   kind: 'radio' | 'checkbox';
   chosen: readonly unknown[];
   onChoose: (value: string) => void;
@@ -183,12 +181,12 @@ function ChoiceList({ kind, chosen, onChoose, ...props }: ChoiceListProps) {
   );
 }
 
-export function SingleChoiceControl(props: QuestionControlProps) {
+export function SingleChoiceControl(props: ControlProps) {
   if (props.question.name === 'language') return <SearchableSingleChoice {...props} />;
   return <ChoiceList {...props} kind="radio" chosen={[props.value]} onChoose={props.onAnswer} />;
 }
 
-export function MultipleChoiceControl(props: QuestionControlProps) {
+export function MultipleChoiceControl(props: ControlProps) {
   const ticked = Array.isArray(props.value) ? props.value : [];
   const toggle = (value: string) =>
     props.onAnswer(ticked.includes(value) ? ticked.filter((entry) => entry !== value) : [...ticked, value]);
@@ -210,7 +208,7 @@ const lowerCase = (text: string, locale: string) => {
   }
 };
 
-function SearchableSingleChoice({ question, value, locale, issues, onAnswer }: QuestionControlProps) {
+function SearchableSingleChoice({ question, value, locale, issues, onAnswer }: ControlProps) {
   const { View, Text } = useHost();
   const [search, setSearch] = useState('');
   const readOnly = question.readOnly ?? false;
@@ -277,8 +275,8 @@ function SearchableSingleChoice({ question, value, locale, issues, onAnswer }: Q
 
 const confirmButton = { minHeight: 48, flexDirection: 'row', gap: 8 } as const;
 
-export function ConfirmControl(props: QuestionControlProps) {
-  const { question, value, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+export function ConfirmControl(props: ControlProps) {
+  const { question, value, messages, issues, onAnswer } = props;
   const { Pressable, Text } = useHost();
   const readOnly = question.readOnly ?? false;
   const invalid = issues.length > 0;

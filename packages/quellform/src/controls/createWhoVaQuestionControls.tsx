@@ -1,4 +1,5 @@
 /** The question controls, drawn with one host's elements. */
+import type { ComponentType } from 'react';
 import { AudioControl } from './audio';
 import { ConfirmControl, MultipleChoiceControl, SingleChoiceControl } from './choices';
 import { DateControl } from './date';
@@ -13,18 +14,13 @@ import {
   TimeControl,
 } from './fields';
 import { FilePicker } from './file';
-import { bindToHost } from './host';
+import { bindToHost, type ControlProps } from './host';
 import { ImagePicker } from './image';
-import type {
-  QuestionControlElement,
-  QuestionControlPrimitives,
-  QuestionControlProps,
-  QuestionControls,
-} from './types';
+import type { QuestionControlPrimitives, QuestionControls } from './types';
 
-const Nothing: QuestionControlElement = () => null;
+const Nothing = () => null;
 
-const controls: Omit<QuestionControls, 'Control'> = {
+const controls: Record<Exclude<keyof QuestionControls, 'Control'>, ComponentType<ControlProps>> = {
   Text: TextControl,
   Integer: IntegerControl,
   Decimal: DecimalControl,
@@ -64,7 +60,7 @@ const controlNames: Readonly<Record<string, keyof typeof controls>> = {
   file: 'File',
 };
 
-function Control(props: QuestionControlProps) {
+function Control(props: ControlProps) {
   const name = controlNames[props.question.control];
   if (!name) return null;
   const Chosen = controls[name];

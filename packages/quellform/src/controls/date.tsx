@@ -1,7 +1,6 @@
 /** The date control, and entry of whole dates: by the device's calendar, or as day, month and year. */
 import { useRef } from 'react';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
-import { isValidIsoDate } from '../engine/rules';
+import { isEmpty, isValidIsoDate } from '../engine/rules';
 import { controlStyles as styles } from '../form/styles';
 import { useFormTheme } from '../form/theme';
 import type { RoleStyle } from '../form/themeBridge';
@@ -10,13 +9,13 @@ import { DateSelector, DateTextInput, dateAnswer, useDateEntry, YearStepper } fr
 import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
 import { useDeviceAnswer } from './deviceAnswer';
 import { useDraftIssue } from './draftIssue';
-import { useHost, useServices } from './host';
+import { type ControlProps, useHost, useServices } from './host';
 import { foldDigits } from './numberText';
 import { FocusRingInput, fieldState, Glyph, questionId, useThemeColours } from './parts';
 import { controlLabel, dateBounds, hasAppearance } from './questionReading';
-import type { DateInputHandle, Focusable, QuestionControlProps, TextInputElementProps } from './types';
+import type { DateInputHandle, Focusable, TextInputElementProps } from './types';
 
-export function DateControl(props: QuestionControlProps) {
+export function DateControl(props: ControlProps) {
   const { question, platform } = props;
   const { PartialSelect, Select } = useHost();
   const { pickDate } = useServices(platform);
@@ -32,13 +31,13 @@ export function DateControl(props: QuestionControlProps) {
 
 type PickDate = NonNullable<PlatformServices['pickDate']>;
 
-function DatePickerButton({ pickDate, ...props }: QuestionControlProps & { pickDate: PickDate }) {
-  const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+function DatePickerButton({ pickDate, ...props }: ControlProps & { pickDate: PickDate }) {
+  const { question, value, data, locale, messages, issues, onAnswer } = props;
   const { Pressable, Text } = useHost();
   const theme = useFormTheme();
   const { busy, press } = useDeviceAnswer(() => pickDate(question, data, dateAnswer(props)), onAnswer);
   const readOnly = question.readOnly ?? false;
-  const answered = value !== undefined && value !== null && value !== '';
+  const answered = !isEmpty(value);
   const answer = answered ? formatDdMmmYyyy(String(value), locale) : messages.selectDate;
   const text = busy ? messages.openingCalendar : answer;
 
@@ -92,8 +91,8 @@ const joinParts = ({ day, month, year }: TypedDate): string | undefined => {
 
 const isHalfTyped = (parts: TypedDate) => joinParts(parts) === undefined;
 
-function DateParts(props: QuestionControlProps) {
-  const { question, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+function DateParts(props: ControlProps) {
+  const { question, locale, messages, issues, onAnswer } = props;
   const { View, Text, Select } = useHost();
   const report = useDraftIssue(props);
   const [parts, keep] = useDateEntry(dateAnswer(props), readParts, isHalfTyped);
@@ -220,8 +219,8 @@ function DateSeparator() {
 const CALENDAR_OUTLINE = 'M6 5h12a2 2 0 0 1 2 2v12a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2V7a2 2 0 0 1 2-2zM8 3v4M16 3v4M4 11h16';
 
 /** The browser's own date field, which is never seen: a button opens its calendar. */
-function BrowserCalendar(props: QuestionControlProps & { onPick: (date: string) => void }) {
-  const { question, locale, messages = ENGLISH_UI_MESSAGES, onPick } = props;
+function BrowserCalendar(props: ControlProps & { onPick: (date: string) => void }) {
+  const { question, locale, messages, onPick } = props;
   const { Pressable, Text, DateInput, Svg, SvgPath } = useHost();
   const picker = useRef<DateInputHandle>(null);
   if (!DateInput) return null;

@@ -1,18 +1,17 @@
 /** Entry of dates of which only the year, or the month and the year, are asked for. */
 import { useMemo, useState } from 'react';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { validateAnswer } from '../engine/rules';
 import { controlStyles as styles } from '../form/styles';
 import { dateOrderExample, ISO_DATE, monthOptions, type YearSpan, yearOptions, yearSpan, yearText } from './dateText';
 import { useDraftIssue } from './draftIssue';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { StepButton } from './numberField';
 import { foldDigits } from './numberText';
 import { FocusRingInput, fieldState, questionId } from './parts';
 import { controlLabel, dateBounds } from './questionReading';
-import type { QuestionControlProps, SelectElementProps } from './types';
+import type { SelectElementProps } from './types';
 
-export const dateAnswer = ({ value }: QuestionControlProps) => (typeof value === 'string' ? value : undefined);
+export const dateAnswer = ({ value }: ControlProps) => (typeof value === 'string' ? value : undefined);
 
 /**
  * What stands in a control's fields while it makes up an answer. The control's own answers leave it as it is; an answer
@@ -50,8 +49,8 @@ const roomForPrompt = { width: 'auto', minWidth: 68, borderBottomWidth: 0, paddi
 
 const firstOfMonth = (date: string) => `${date.slice(0, 7)}-01`;
 
-export function DateSelector({ yearOnly = false, ...props }: QuestionControlProps & { yearOnly?: boolean }) {
-  const { question, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+export function DateSelector({ yearOnly = false, ...props }: ControlProps & { yearOnly?: boolean }) {
+  const { question, data, locale, messages, issues, onAnswer } = props;
   const { View, Text } = useHost();
   const report = useDraftIssue(props);
   const [selection, keep] = useDateEntry(dateAnswer(props), readSelection);
@@ -139,8 +138,8 @@ export function DateSelector({ yearOnly = false, ...props }: QuestionControlProp
 
 const yearSelect = { flexGrow: 1, flexShrink: 1, minWidth: 120 } as const;
 
-export function YearStepper(props: QuestionControlProps) {
-  const { question, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+export function YearStepper(props: ControlProps) {
+  const { question, data, locale, messages, issues, onAnswer } = props;
   const { View } = useHost();
   const report = useDraftIssue(props);
   const { first, last } = yearSpan(dateBounds(question));
@@ -194,8 +193,8 @@ export function YearStepper(props: QuestionControlProps) {
 }
 
 /** Typed entry of a year or of "YYYY-MM", for hosts without drop-downs. */
-export function DateTextInput({ yearOnly = false, ...props }: QuestionControlProps & { yearOnly?: boolean }) {
-  const { question, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+export function DateTextInput({ yearOnly = false, ...props }: ControlProps & { yearOnly?: boolean }) {
+  const { question, locale, messages, issues, onAnswer } = props;
   const report = useDraftIssue(props);
   const [draft, setDraft] = useState('');
   const readOnly = question.readOnly ?? false;

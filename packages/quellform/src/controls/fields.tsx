@@ -1,27 +1,26 @@
 /** The controls for what is typed: texts, numbers, times, barcodes, ranges and positions. */
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { NATIONAL_ID_FIELD } from '../engine/nationalId';
-import { typeIsValid } from '../engine/rules';
+import { isEmpty, typeIsValid } from '../engine/rules';
 import type { AnswerValue } from '../engine/types';
 import { controlStyles as styles } from '../form/styles';
+import type { PlatformServices } from '../platformServices';
 import { useDeviceAnswer } from './deviceAnswer';
 import { useDraftIssue } from './draftIssue';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { NumberField } from './numberField';
 import { foldDigits, formatGrouped, withoutGrouping } from './numberText';
 import { ChoiceCell, FocusRingInput, fieldState, questionId } from './parts';
 import { pendingTextCommits } from './pendingAnswers';
 import { controlLabel, hasAppearance, rangeOptions, rangeParameters } from './questionReading';
-import type { QuestionControlProps, TextInputElementProps } from './types';
+import type { TextInputElementProps } from './types';
 
-const isAbsent = (value: AnswerValue) => value === undefined || value === null || value === '';
-const asText = (value: AnswerValue) => (isAbsent(value) ? '' : String(value));
+const asText = (value: AnswerValue) => (isEmpty(value) ? '' : String(value));
 const textAnswer = (value: AnswerValue) => (typeof value === 'string' ? value : '');
 /** An empty field is no answer. */
 const orNothing = (text: string) => (text === '' ? undefined : text);
 
-type FieldProps = Pick<QuestionControlProps, 'question' | 'locale' | 'issues'> &
+type FieldProps = Pick<ControlProps, 'question' | 'locale' | 'issues'> &
   TextInputElementProps & { value: string; onChangeText: (text: string) => void };
 
 /** A question's text field; a read-only one takes no text. */
@@ -44,7 +43,7 @@ function Field({ question, locale, issues, onChangeText, style, ...input }: Fiel
 /** Digits and what may stand between them; anything else is no number to be grouped. */
 const GROUPABLE = /^[\d\s.,+-]*\d[\d\s.,+-]*$/;
 
-function useTextEntry({ question, value, locale }: QuestionControlProps) {
+function useTextEntry({ question, value, locale }: ControlProps) {
   const [focused, setFocused] = useState(false);
   const multiline = hasAppearance(question, 'multiline');
   const numbers = hasAppearance(question, 'numbers');
@@ -68,7 +67,7 @@ function useTextEntry({ question, value, locale }: QuestionControlProps) {
   };
 }
 
-function PlainText(props: QuestionControlProps) {
+function PlainText(props: ControlProps) {
   const { question, locale, issues, onAnswer } = props;
   const { field, shown, clean, leave } = useTextEntry(props);
   return (
@@ -88,7 +87,7 @@ interface HeldText {
 }
 
 /** Text that becomes the answer only when the field is left, or when somebody asks for it. */
-function useHeldText({ value, onAnswer }: QuestionControlProps) {
+function useHeldText({ value, onAnswer }: ControlProps) {
   const [held, setHeld] = useState<HeldText>();
   const latest = useRef<HeldText>(undefined);
   const committed = useRef(false);
@@ -128,7 +127,7 @@ function useHeldText({ value, onAnswer }: QuestionControlProps) {
 }
 
 /** The engine shortens this answer at once, so it gets only the finished one. */
-function NationalIdText(props: QuestionControlProps) {
+function NationalIdText(props: ControlProps) {
   const { question, locale, issues } = props;
   const { field, shown, clean, leave } = useTextEntry(props);
   const { text, hold, commit } = useHeldText(props);
@@ -147,14 +146,14 @@ function NationalIdText(props: QuestionControlProps) {
   );
 }
 
-export function TextControl(props: QuestionControlProps) {
+export function TextControl(props: ControlProps) {
   return props.question.name === NATIONAL_ID_FIELD ? <NationalIdText {...props} /> : <PlainText {...props} />;
 }
 
-export function IntegerControl(props: QuestionControlProps) {
+export function IntegerControl(props: ControlProps) {
   const { question, value, locale, onAnswer } = props;
   const [focused, setFocused] = useState(false);
-  const grouped = hasAppearance(question, 'thousands-sep') && !focused && !isAbsent(value);
+  const grouped = hasAppearance(question, 'thousands-sep') && !focused && !isEmpty(value);
   const type = (typed: string) => {
     if (question.readOnly) return;
     const text = foldDigits(typed).replace(/[^0-9-]/g, '');
@@ -181,12 +180,12 @@ interface NumberEntryOptions {
 
 /** A number field that keeps half a number ("-", "1.") on screen until it is left. */
 function useNumberEntry(
-  { question, value, locale }: QuestionControlProps,
+  { question, value, locale }: ControlProps,
   { decimal, grouped = false, onNumber }: NumberEntryOptions,
 ) {
   const [typed, setTyped] = useState<string>();
   const [focused, setFocused] = useState(false);
-  const answer = grouped && !focused && !isAbsent(value) ? formatGrouped(asText(value), locale) : asText(value);
+  const answer = grouped && !focused && !isEmpty(value) ? formatGrouped(asText(value), locale) : asText(value);
   return {
     text: typed ?? answer,
     onChangeText: (input: string) => {
@@ -212,15 +211,15 @@ function useNumberEntry(
   };
 }
 
-export function DecimalControl(props: QuestionControlProps) {
+export function DecimalControl(props: ControlProps) {
   const grouped = hasAppearance(props.question, 'thousands-sep');
   const entry = useNumberEntry(props, { decimal: true, grouped, onNumber: props.onAnswer });
   return <NumberField {...props} {...entry} decimal placeholder="0.0" />;
 }
 
 /** Text that is an answer only when it is complete; until then it stands in the field and is reported. */
-function useCheckedText(props: QuestionControlProps) {
-  const { question, value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
+function useCheckedText(props: ControlProps) {
+  const { question, value, messages, onAnswer } = props;
   const [draft, setDraft] = useState('');
   const report = useDraftIssue(props);
   return {
@@ -236,7 +235,7 @@ function useCheckedText(props: QuestionControlProps) {
   };
 }
 
-export function TimeControl(props: QuestionControlProps) {
+export function TimeControl(props: ControlProps) {
   const { question, locale, issues } = props;
   return (
     <Field
@@ -249,7 +248,7 @@ export function TimeControl(props: QuestionControlProps) {
   );
 }
 
-export function DateTimeControl(props: QuestionControlProps) {
+export function DateTimeControl(props: ControlProps) {
   const { question, locale, issues } = props;
   return (
     <Field
@@ -265,7 +264,7 @@ interface DeviceButtonProps {
   testID: string;
   /** Asks the device for the answer; nothing leaves the old one. */
   ask: () => Promise<string | null | undefined>;
-  onAnswer: QuestionControlProps['onAnswer'];
+  onAnswer: ControlProps['onAnswer'];
   children: ReactNode;
 }
 
@@ -287,10 +286,15 @@ function DeviceButton({ testID, ask, onAnswer, children }: DeviceButtonProps) {
   );
 }
 
-export function BarcodeControl(props: QuestionControlProps) {
-  const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
+/** Unlike the other controls' services, a form's own replace the host's altogether. */
+const useFieldServices = ({ platform }: ControlProps): PlatformServices => {
   const host = useHost();
-  const scanBarcode = (props.platform ?? host.platform)?.scanBarcode;
+  return platform ?? host.platform ?? {};
+};
+
+export function BarcodeControl(props: ControlProps) {
+  const { question, value, data, locale, messages, issues, onAnswer } = props;
+  const { scanBarcode } = useFieldServices(props);
   return (
     <>
       <Field
@@ -311,19 +315,19 @@ export function BarcodeControl(props: QuestionControlProps) {
   );
 }
 
-export function GeoPointControl(props: QuestionControlProps) {
-  const { question, value, data, locale, messages = ENGLISH_UI_MESSAGES, issues, onAnswer } = props;
-  const host = useHost();
-  const captureLocation = (props.platform ?? host.platform)?.captureLocation;
+export function GeoPointControl(props: ControlProps) {
+  const { question, value, data, locale, messages, issues, onAnswer } = props;
+  const { Text } = useHost();
+  const { captureLocation } = useFieldServices(props);
   const entry = useCheckedText(props);
   const position = textAnswer(value);
   const [latitude = '', longitude = ''] = position.trim().split(/\s+/);
   return (
     <>
       {position !== '' && (
-        <host.Text style={styles.hint} testID={questionId(question.name, '-value')}>
+        <Text style={styles.hint} testID={questionId(question.name, '-value')}>
           {`${latitude}, ${longitude}`}
-        </host.Text>
+        </Text>
       )}
       <Field {...{ question, locale, issues, ...entry }} placeholder="latitude longitude" />
       {captureLocation && !question.readOnly && (
@@ -340,7 +344,7 @@ export function GeoPointControl(props: QuestionControlProps) {
 }
 
 /** One press target for each value of the range: a row of stars, or of numbers. */
-function RangeChoices({ stars, ...props }: QuestionControlProps & { stars: boolean }) {
+function RangeChoices({ stars, ...props }: ControlProps & { stars: boolean }) {
   const { question, value, locale, issues, onAnswer } = props;
   const { View, Text } = useHost();
   const options = useMemo(() => rangeOptions(rangeParameters(question)), [question]);
@@ -382,7 +386,7 @@ function RangeChoices({ stars, ...props }: QuestionControlProps & { stars: boole
   );
 }
 
-function RangeField(props: QuestionControlProps) {
+function RangeField(props: ControlProps) {
   const { start, end, step } = rangeParameters(props.question);
   const decimal = !Number.isInteger(step);
   const entry = useNumberEntry(props, { decimal, onNumber: props.onAnswer });
@@ -390,7 +394,7 @@ function RangeField(props: QuestionControlProps) {
   return <NumberField {...props} {...entry} decimal={decimal} bounds={bounds} stepSize={Math.abs(step)} />;
 }
 
-export function RangeControl(props: QuestionControlProps) {
+export function RangeControl(props: ControlProps) {
   const { question } = props;
   // A question for whole numbers may have a range with halves; those are no answers.
   const onAnswer = (value?: AnswerValue) => {

@@ -1,13 +1,11 @@
 /** The control for documents: a PDF, or where the question allows it a picture too. */
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
 import { attachmentDetails, inBackground } from './attachmentAnswer';
 import { acquireFile, acquireProcessedImage, scanOrCamera } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { ActionButton, IconButton, questionId } from './parts';
 import { hasAppearance } from './questionReading';
-import type { QuestionControlProps } from './types';
 
 type FileSource = 'scan' | 'camera' | 'files';
 
@@ -17,8 +15,8 @@ const OPENING_MS = 60_000;
 /** Only a browser opens windows. */
 const opensWindows = () => typeof window !== 'undefined' && typeof window.open === 'function';
 
-export function FilePicker(props: QuestionControlProps) {
-  const { question, value, data, messages = ENGLISH_UI_MESSAGES, issues } = props;
+export function FilePicker(props: ControlProps) {
+  const { question, value, data, messages, issues } = props;
   const { View } = useHost();
   const entry = useAttachmentEntry<FileSource>(props);
   const { services, record, busy, blurry } = entry;

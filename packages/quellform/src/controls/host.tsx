@@ -1,7 +1,13 @@
 /** Carries one host's elements to the controls that it draws. */
-import { createContext, useContext } from 'react';
+import { type ComponentType, createContext, useContext } from 'react';
+import { ENGLISH_UI_MESSAGES, type UiMessages } from '../engine/messages';
 import type { PlatformServices } from '../platformServices';
 import type { QuestionControlElement, QuestionControlPrimitives, QuestionControlProps } from './types';
+
+/** What a control is drawn with: everything that it was given, and always messages. */
+export interface ControlProps extends QuestionControlProps {
+  messages: UiMessages;
+}
 
 const HostContext = createContext<QuestionControlPrimitives | undefined>(undefined);
 
@@ -20,11 +26,11 @@ export const useServices = (platform: PlatformServices | undefined): PlatformSer
 export const bindToHost = (
   host: QuestionControlPrimitives,
   name: string,
-  Control: QuestionControlElement,
+  Control: ComponentType<ControlProps>,
 ): QuestionControlElement => {
   const Bound = (props: QuestionControlProps) => (
     <HostContext value={host}>
-      <Control {...props} />
+      <Control {...props} messages={props.messages ?? ENGLISH_UI_MESSAGES} />
     </HostContext>
   );
   Bound.displayName = name;

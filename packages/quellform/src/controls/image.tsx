@@ -1,15 +1,13 @@
 /** The control for photographs, scanned pages, drawings and signatures. */
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import type { QuestionRecord } from '../engine/types';
 import { controlStyles as styles } from '../form/styles';
 import type { DrawingMode } from '../platformServices';
 import { attachmentDetails } from './attachmentAnswer';
 import { acquireProcessedImage, type ImageSource, imagePickerFor } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { ActionButton, IconButton, questionId } from './parts';
 import { hasAppearance } from './questionReading';
-import type { QuestionControlProps } from './types';
 
 /** Questions whose picture is a page of paper. */
 const documentScanNames = /^(?:imagenarr|md_im\d+|ds_im\d+)$/;
@@ -19,8 +17,8 @@ const drawModeOf = (question: QuestionRecord): DrawingMode | undefined => {
   return hasAppearance(question, 'draw') ? 'draw' : undefined;
 };
 
-export function ImagePicker(props: QuestionControlProps) {
-  const { question, value, data, messages = ENGLISH_UI_MESSAGES, issues } = props;
+export function ImagePicker(props: ControlProps) {
+  const { question, value, data, messages, issues } = props;
   const { View } = useHost();
   const entry = useAttachmentEntry<ImageSource>(props);
   const { services, busy, blurry } = entry;

@@ -1,12 +1,11 @@
 /** A number between a minus and a plus button, with its unit. */
 import { useEffect, useEffectEvent, useState } from 'react';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
 import { controlStyles as styles } from '../form/styles';
-import { useHost } from './host';
+import { type ControlProps, useHost } from './host';
 import { decimalsOf, roundTo } from './numberText';
 import { FocusRingInput, fieldState, questionId, useThemeColours } from './parts';
 import { constraintBounds, controlLabel, type NumberBounds, numericUnit } from './questionReading';
-import type { QuestionControlProps, TextInputElementProps } from './types';
+import type { TextInputElementProps } from './types';
 
 const HOLD_MS = 400;
 const FIRST_REPEAT_MS = 320;
@@ -67,7 +66,7 @@ export function StepButton({ glyph, label, disabled, testID, onStep }: StepButto
 const PADDING = 24;
 const CHARACTER_WIDTH = 12;
 
-interface NumberFieldProps extends Pick<QuestionControlProps, 'question' | 'value' | 'locale' | 'messages' | 'issues'> {
+interface NumberFieldProps extends Pick<ControlProps, 'question' | 'value' | 'locale' | 'messages' | 'issues'> {
   decimal?: boolean;
   bounds?: NumberBounds;
   stepSize?: number;
@@ -84,7 +83,7 @@ export function NumberField({
   question,
   value,
   locale,
-  messages = ENGLISH_UI_MESSAGES,
+  messages,
   issues,
   decimal = false,
   bounds = constraintBounds(question),

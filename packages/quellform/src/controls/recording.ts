@@ -1,12 +1,12 @@
 /** The life of one recording, from the press of the button to the answer. */
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { AttachmentProcessingError } from '../engine/attachments';
-import { ENGLISH_UI_MESSAGES, type UiMessages } from '../engine/messages';
+import type { UiMessages } from '../engine/messages';
 import type { AttachmentValue, PlatformServices, RecordingSession } from '../platformServices';
 import { attachmentRecord, inBackground } from './attachmentAnswer';
 import { attachmentErrorMessage } from './attachmentCapture';
+import type { ControlProps } from './host';
 import { recordingFinishers } from './pendingAnswers';
-import type { QuestionControlProps } from './types';
 
 /** "held": it was recorded, but could not be stored yet. */
 export type RecordingPhase = 'idle' | 'starting' | 'recording' | 'stopping' | 'held';
@@ -29,8 +29,8 @@ const failureMessage = (failure: unknown, messages: UiMessages) => {
     : messages.audioRecordingFailed;
 };
 
-export function useRecording(props: QuestionControlProps, services: PlatformServices) {
-  const { question, data, value, messages = ENGLISH_UI_MESSAGES, onAnswer } = props;
+export function useRecording(props: ControlProps, services: PlatformServices) {
+  const { question, data, value, messages, onAnswer } = props;
   const { startAudioRecording, captureAudio, removeAttachment } = services;
   const [phase, setPhase] = useState<RecordingPhase>('idle');
   const [progress, setProgress] = useState(AT_START);
