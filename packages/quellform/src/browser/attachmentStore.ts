@@ -1,4 +1,5 @@
 /** Attachments as the browser keeps them: one blob under the id of its answer, until somebody removes it. */
+import { ATTACHMENT_URI_PREFIX } from '../engine/attachments';
 import { createDraftId } from '../engine/drafts';
 
 export interface WebAttachmentStore {
@@ -9,9 +10,7 @@ export interface WebAttachmentStore {
   listIds?(): Promise<string[]>;
 }
 
-const URI_PREFIX = 'vir-ur-attachment:';
-
-export const attachmentUri = (id: string) => URI_PREFIX + id;
+export const attachmentUri = (id: string) => ATTACHMENT_URI_PREFIX + id;
 
 /** How a new attachment is called. */
 export const newAttachment = (extension: string, createId: () => string = createDraftId) => {
@@ -94,11 +93,12 @@ export async function resolveWebAttachmentUri(
 
 /** Adds the ids of all attachments that a value refers to, however deep they lie. */
 export function collectReferenceIds(value: unknown, ids: Set<string>, seen: Set<object> = new Set()): void {
-  if (typeof value === 'string' && value.startsWith(URI_PREFIX)) ids.add(value.slice(URI_PREFIX.length));
+  if (typeof value === 'string' && value.startsWith(ATTACHMENT_URI_PREFIX))
+    ids.add(value.slice(ATTACHMENT_URI_PREFIX.length));
   if (typeof value !== 'object' || value === null || seen.has(value)) return;
   seen.add(value);
   const { id, uri } = value as { id?: unknown; uri?: unknown };
-  if (typeof id === 'string' && typeof uri === 'string' && uri.startsWith(URI_PREFIX)) ids.add(id);
+  if (typeof id === 'string' && typeof uri === 'string' && uri.startsWith(ATTACHMENT_URI_PREFIX)) ids.add(id);
   for (const member of Object.values(value)) collectReferenceIds(member, ids, seen);
 }
 

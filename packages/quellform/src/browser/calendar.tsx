@@ -1,5 +1,6 @@
 /** A calendar over the page in which one day is picked. Its words come from the browser, in the form's language. */
 import { useLayoutEffect, useRef, useState } from 'react';
+import { dateFormat } from '../controls/dateText';
 import { formatLocalDate } from '../engine/expression';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { isValidIsoDate } from '../engine/rules';
@@ -21,17 +22,6 @@ const moved = ({ year, month }: Month, by: number): Month => {
 const isoDate = ({ year, month }: Month, day: number) =>
   [String(year).padStart(4, '0'), month + 1, day].map((part) => String(part).padStart(2, '0')).join('-');
 const utc = ({ year, month }: Month, day = 1) => Date.UTC(year, month, day);
-
-const formatter = (locale: string, options: Intl.DateTimeFormatOptions) => {
-  let name: string | undefined = locale.replaceAll('_', '-');
-  try {
-    if (Intl.DateTimeFormat.supportedLocalesOf(name).length === 0) name = 'en';
-  } catch {
-    name = 'en';
-  }
-  const format = new Intl.DateTimeFormat(name, { ...options, timeZone: 'UTC' });
-  return (time: number) => format.format(time);
-};
 
 /** 3 January 2021 was a Sunday. */
 const WEEK = Array.from({ length: 7 }, (_, day) => Date.UTC(2021, 0, 3 + day));
@@ -63,9 +53,9 @@ export function Calendar({ heading, locale, value, min, max, onPick, onClose }: 
     dialog.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus();
   }, []);
 
-  const monthName = formatter(locale, { month: 'long' });
-  const fullDate = formatter(locale, { dateStyle: 'full' });
-  const weekday = formatter(locale, { weekday: 'short' });
+  const monthName = dateFormat(locale, { month: 'long' }).format;
+  const fullDate = dateFormat(locale, { dateStyle: 'full' }).format;
+  const weekday = dateFormat(locale, { weekday: 'short' }).format;
   const days = new Date(utc(moved(shown, 1), 0)).getUTCDate();
   const lead = new Date(utc(shown)).getUTCDay();
   const lastYear = monthOf(last ?? today).year;
@@ -116,7 +106,7 @@ export function Calendar({ heading, locale, value, min, max, onPick, onClose }: 
             onChange={(event) => setShown({ ...shown, month: Number(event.target.value) })}
             style={look(styles.select)}
           >
-            {WEEK.concat(WEEK.slice(0, 5)).map((_, month) => (
+            {Array.from({ length: 12 }, (_, month) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: the months of a year
               <option key={month} value={month}>
                 {monthName(Date.UTC(2021, month))}

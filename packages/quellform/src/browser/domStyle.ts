@@ -1,9 +1,8 @@
 /** Gives the page's own elements the looks of the form's style roles. */
 import type { CSSProperties } from 'react';
+import { isRecord } from '../engine/values';
 import type { FormTheme } from '../form/theme';
 import { applyWebTheme } from '../form/themeBridge';
-
-const isRecord = (style: unknown): style is Record<string, unknown> => typeof style === 'object' && style !== null;
 
 const flatten = (style: unknown): Record<string, unknown> => {
   if (Array.isArray(style)) return Object.assign({}, ...style.map(flatten));

@@ -2,11 +2,10 @@
  * Keeps the form's position in the browser's history, so that its back and forward buttons move between the form and
  * its preview. Answers are never written there.
  */
+import { isRecord } from '../engine/values';
 import type { FormNavigation, FormNavigationState } from '../form/types';
 
 const STATE_KEY = '__whoVaFormNavigation';
-
-const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 
 const page = (): Window | undefined => (typeof window === 'undefined' ? undefined : window);
 

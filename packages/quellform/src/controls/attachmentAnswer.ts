@@ -1,17 +1,18 @@
 /** What an answer says about its attachment, and the address at which the device shows or plays it. */
 import { useEffect, useEffectEvent, useState } from 'react';
+import { ATTACHMENT_URI_PREFIX } from '../engine/attachments';
 import type { AnswerValue } from '../engine/types';
 import type { AttachmentRecord, PlatformServices } from '../platformServices';
 
-const STORED = 'vir-ur-attachment:';
-
 /** Whether the address names stored bytes, which only the host can find. */
-const isStored = (uri: string) => uri.startsWith(STORED);
+const isStored = (uri: string) => uri.startsWith(ATTACHMENT_URI_PREFIX);
 
 /** The record by which a host finds, checks or removes the attachment of an answer. */
 export const attachmentRecord = (value: AnswerValue): AttachmentRecord | undefined => {
   if (typeof value === 'string') {
-    return isStored(value) && value !== STORED ? { uri: value, id: value.slice(STORED.length) } : undefined;
+    return isStored(value) && value !== ATTACHMENT_URI_PREFIX
+      ? { uri: value, id: value.slice(ATTACHMENT_URI_PREFIX.length) }
+      : undefined;
   }
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return undefined;
   return typeof value.uri === 'string' && value.uri !== '' ? (value as AttachmentRecord) : undefined;

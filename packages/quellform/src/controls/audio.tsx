@@ -1,7 +1,7 @@
 /** The control for recordings: records an answer, plays it, and asks before one is replaced or deleted. */
 import { useState } from 'react';
 import type { UiMessages } from '../engine/messages';
-import { isEmpty } from '../engine/rules';
+import { isEmpty } from '../engine/values';
 import { controlStyles as styles } from '../form/styles';
 import { isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { ErrorText, Hint } from './attachmentEntry';

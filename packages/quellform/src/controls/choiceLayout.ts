@@ -1,7 +1,5 @@
 /** How the choices of a question stand side by side. */
-import { localizeText } from '../engine/translations';
-import type { ChoiceRecord, QuestionRecord } from '../engine/types';
-import { plainText } from '../form/richText';
+import type { QuestionRecord } from '../engine/types';
 import { appearanceTokens } from './questionReading';
 
 export type ColumnLayout = { mode: 'pack' } | { mode: 'fixed'; count: number } | { mode: 'responsive' };
@@ -14,9 +12,6 @@ export const columnLayout = (question: QuestionRecord): ColumnLayout | undefined
   if (count !== undefined) return { mode: 'fixed', count };
   return tokens.includes('columns') ? { mode: 'responsive' } : undefined;
 };
-
-export const choiceText = (choice: ChoiceRecord, locale: string): string =>
-  plainText(localizeText(choice.label, locale, choice.value));
 
 const lengthOf = (text: string) => [...text].length;
 

@@ -7,10 +7,10 @@ import { plainText } from '../form/richText';
 import { controlStyles as styles } from '../form/styles';
 import { useFormTheme } from '../form/theme';
 import type { RoleStyle } from '../form/themeBridge';
-import { type ColumnLayout, choiceText, columnLayout, gridOf, suitsGrid } from './choiceLayout';
+import { type ColumnLayout, columnLayout, gridOf, suitsGrid } from './choiceLayout';
 import { type ControlProps, useHost } from './host';
 import { ChoiceCell, ChoiceIndicator, ChoiceLabel, FocusRingInput, fieldState, groupName, questionId } from './parts';
-import { appearanceTokens, controlLabel } from './questionReading';
+import { appearanceTokens, choiceText, controlLabel } from './questionReading';
 
 type CellStyle = StyleProp<RoleStyle>;
 

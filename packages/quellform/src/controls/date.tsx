@@ -1,6 +1,7 @@
 /** The date control, and entry of whole dates: by the device's calendar, or as day, month and year. */
 import { useRef } from 'react';
-import { isEmpty, isValidIsoDate } from '../engine/rules';
+import { isValidIsoDate } from '../engine/rules';
+import { isEmpty } from '../engine/values';
 import { controlStyles as styles } from '../form/styles';
 import { useFormTheme } from '../form/theme';
 import type { RoleStyle } from '../form/themeBridge';

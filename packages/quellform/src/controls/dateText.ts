@@ -5,11 +5,13 @@ import { type DateBounds, hasAppearance } from './questionReading';
 
 export const ISO_DATE = /^(\d{4})-(\d{2})-(\d{2})$/;
 
-const dateFormat = (locale: string, options: Intl.DateTimeFormatOptions) => {
+/** Writes moments of UTC in the language of a locale, or in English where the device does not know it. */
+export const dateFormat = (locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat => {
+  const formatIn = (...locales: string[]) => new Intl.DateTimeFormat(locales, { ...options, timeZone: 'UTC' });
   try {
-    return new Intl.DateTimeFormat(locale, { ...options, timeZone: 'UTC' });
+    return formatIn(locale.replaceAll('_', '-'), 'en');
   } catch {
-    return new Intl.DateTimeFormat('en', { ...options, timeZone: 'UTC' });
+    return formatIn('en');
   }
 };
 

@@ -1,8 +1,9 @@
 /** The controls for what is typed: texts, numbers, times, barcodes, ranges and positions. */
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { NATIONAL_ID_FIELD } from '../engine/nationalId';
-import { isEmpty, typeIsValid } from '../engine/rules';
+import { typeIsValid } from '../engine/rules';
 import type { AnswerValue } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import { controlStyles as styles } from '../form/styles';
 import type { PlatformServices } from '../platformServices';
 import { useDeviceAnswer } from './deviceAnswer';

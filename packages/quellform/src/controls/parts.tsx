@@ -1,6 +1,6 @@
 /** The pieces that several question controls are made of. */
 import { type ReactNode, useState } from 'react';
-import { localeCandidates, localizeText } from '../engine/translations';
+import { englishBeside, localizeText } from '../engine/translations';
 import type { ChoiceRecord } from '../engine/types';
 import { plainText } from '../form/richText';
 import { controlStyles as styles } from '../form/styles';
@@ -23,8 +23,6 @@ function Wording({ source }: { source: string }) {
   return RichText ? <RichText source={source} /> : plainText(source);
 }
 
-const isEnglish = (locale: string) => localeCandidates(locale)[0]?.split('-')[0] === 'en';
-
 interface ChoiceLabelProps {
   choice: ChoiceRecord;
   locale: string;
@@ -35,8 +33,8 @@ interface ChoiceLabelProps {
 export function ChoiceLabel({ choice, locale, showEnglish = false }: ChoiceLabelProps) {
   const { Text } = useHost();
   const label = <Wording source={localizeText(choice.label, locale, choice.value)} />;
-  const english = showEnglish && !isEnglish(locale) ? choice.label.en : undefined;
-  if (!english || english === localizeText(choice.label, locale)) return label;
+  const english = showEnglish ? englishBeside(choice.label, locale) : '';
+  if (english === '') return label;
   return (
     <>
       <Text lang={locale} accessibilityLanguage={locale}>

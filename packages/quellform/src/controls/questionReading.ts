@@ -2,7 +2,7 @@
 import { formatLocalDate } from '../engine/expression';
 import type { UiMessages } from '../engine/messages';
 import { localizeText } from '../engine/translations';
-import type { QuestionRecord } from '../engine/types';
+import type { ChoiceRecord, QuestionRecord } from '../engine/types';
 import { plainText } from '../form/richText';
 
 /** The distinct words of an appearance, in lower case. */
@@ -21,6 +21,15 @@ export const unwrapCode = (label: string): string => label.replace(CODE_AND_BRAC
 /** The question's label as the name of its control. */
 export const controlLabel = (question: QuestionRecord, locale: string): string =>
   unwrapCode(plainText(localizeText(question.label, locale, question.name)));
+
+export const choiceText = ({ label, value }: ChoiceRecord, locale: string): string =>
+  plainText(localizeText(label, locale, value));
+
+/** How a chosen answer reads in the form's language; one that is no choice of the question reads as it is. */
+export const chosenText = (question: QuestionRecord | undefined, answer: string, locale: string): string => {
+  const choice = question?.choices?.find(({ value }) => value === answer);
+  return choice ? choiceText(choice, locale) : answer;
+};
 
 const NUMBER_COMPARISON = /\.\s*([<>]=?)\s*(-?\d+(?:\.\d+)?)/g;
 

@@ -4,6 +4,10 @@
  */
 import { createDraftId } from './drafts';
 import type { AnswerRecord } from './types';
+import { isRecord } from './values';
+
+/** Begins the address of an attachment that the host stores, before its id. */
+export const ATTACHMENT_URI_PREFIX = 'vir-ur-attachment:';
 
 export interface ImagePolicy {
   acceptedMimeTypes: readonly string[];
@@ -287,9 +291,6 @@ const inspectOutput = (bytes: Uint8Array): ImageInspection => {
   if (output.mimeType !== 'image/jpeg') throw new AttachmentProcessingError('image-output-invalid');
   return output;
 };
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isStoredFile = (value: Record<string, unknown>, extension: string, maxBytes: number) =>
   typeof value.id === 'string' &&

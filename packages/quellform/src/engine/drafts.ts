@@ -3,8 +3,9 @@
  * the browser's draft store, and the answers that a death registration already knows.
  */
 import { reduceNationalIdData } from './nationalId';
-import { isBlank, readsAsInstant, WHO_VA_FORM_VERSION } from './rules';
+import { readsAsInstant, WHO_VA_FORM_VERSION } from './rules';
 import type { AnswerMap, AnswerValue } from './types';
+import { isBlank, isRecord } from './values';
 
 export const WHO_VA_DRAFT_SCHEMA_VERSION = 1;
 export const WHO_VA_DRAFT_KEY_PREFIX = 'vir-ur-2022:draft:';
@@ -41,9 +42,6 @@ export function createDraftId(): string {
   const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
   return digits.replace(/^(.{8})(.{4})(.{4})(.{4})/, '$1-$2-$3-$4-');
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function isAnswerValue(value: unknown): value is AnswerValue {
   if (Array.isArray(value)) return value.every((entry) => typeof entry === 'string');

@@ -6,6 +6,7 @@
  * calculation ever leaves a NaN among the answers, and a comparison with it is false ("!=": true).
  */
 import type { AnswerMap, ExpressionNode } from './types';
+import { isEmpty } from './values';
 
 export { parseExpression } from './expressionParser';
 
@@ -28,9 +29,6 @@ export function formatLocalDate(time: Date | number): string {
   const date = new Date(time);
   return `${pad(date.getFullYear(), 4)}-${pad(date.getMonth() + 1, 2)}-${pad(date.getDate(), 2)}`;
 }
-
-const isMissing = (value: unknown) =>
-  value === '' || value === undefined || value === null || (Array.isArray(value) && value.length === 0);
 
 function toText(value: unknown): string {
   if (typeof value === 'string') return value;
@@ -59,7 +57,7 @@ function fromDays(days: number): string {
 const finite = (value: number) => (Number.isFinite(value) ? value + 0 : '');
 
 function equal(left: unknown, right: unknown): boolean {
-  if (isMissing(left) || isMissing(right)) return false;
+  if (isEmpty(left) || isEmpty(right)) return false;
   if (typeof left === typeof right && typeof left !== 'object') return left === right;
   if (typeof left === 'number' || typeof right === 'number') return toNumber(left) === toNumber(right);
   return toText(left) === toText(right);
@@ -68,7 +66,7 @@ function equal(left: unknown, right: unknown): boolean {
 /** Below zero, zero or above zero as left stands to right; NaN when they can't be compared. */
 function order(left: unknown, right: unknown): number {
   if (typeof left === 'number' && typeof right === 'number') return left - right;
-  if (isMissing(left) || isMissing(right)) return Number.NaN;
+  if (isEmpty(left) || isEmpty(right)) return Number.NaN;
   const difference = toNumber(left) - toNumber(right);
   if (!Number.isNaN(difference) || typeof left !== 'string' || typeof right !== 'string') return difference;
   // Dates and times are written so that their texts compare in calendar order.
@@ -76,7 +74,7 @@ function order(left: unknown, right: unknown): number {
 }
 
 function add(left: unknown, right: unknown): unknown {
-  if (isMissing(left) || isMissing(right)) return '';
+  if (isEmpty(left) || isEmpty(right)) return '';
   const leftDays = toDays(left);
   if (!Number.isNaN(leftDays)) return fromDays(leftDays + toNumber(right));
   const rightDays = toDays(right);
@@ -85,7 +83,7 @@ function add(left: unknown, right: unknown): unknown {
 }
 
 function subtract(left: unknown, right: unknown): unknown {
-  if (isMissing(left) || isMissing(right)) return '';
+  if (isEmpty(left) || isEmpty(right)) return '';
   const leftDays = toDays(left);
   if (Number.isNaN(leftDays)) return finite(toNumber(left) - toNumber(right));
   const rightDays = toDays(right);
@@ -93,14 +91,14 @@ function subtract(left: unknown, right: unknown): unknown {
 }
 
 const arithmetic = (calculate: (left: number, right: number) => number) => (left: unknown, right: unknown) =>
-  isMissing(left) || isMissing(right) ? '' : finite(calculate(toNumber(left), toNumber(right)));
+  isEmpty(left) || isEmpty(right) ? '' : finite(calculate(toNumber(left), toNumber(right)));
 const multiply = arithmetic((left, right) => left * right);
 const divide = arithmetic((left, right) => left / right);
 const remainder = arithmetic((left, right) => left % right);
 
 function isSelected(answer: unknown, choice: unknown): boolean {
   if (typeof answer === 'string') return answer !== '' && answer === choice;
-  if (isMissing(answer) || isMissing(choice)) return false;
+  if (isEmpty(answer) || isEmpty(choice)) return false;
   return Array.isArray(answer) ? answer.includes(toText(choice)) : toText(answer) === toText(choice);
 }
 
@@ -118,8 +116,8 @@ function buildBinary(node: ExpressionNode & { type: 'binary' }): Evaluator {
     case '!=': {
       const wanted = node.operator === '=';
       // Written against '' the comparison asks for the missing answer itself.
-      if (isEmptyLiteral(node.right)) return (answers, context) => isMissing(left(answers, context)) === wanted;
-      if (isEmptyLiteral(node.left)) return (answers, context) => isMissing(right(answers, context)) === wanted;
+      if (isEmptyLiteral(node.right)) return (answers, context) => isEmpty(left(answers, context)) === wanted;
+      if (isEmptyLiteral(node.left)) return (answers, context) => isEmpty(right(answers, context)) === wanted;
       return (answers, context) => equal(left(answers, context), right(answers, context)) === wanted;
     }
     case '<':
@@ -158,7 +156,7 @@ const FUNCTIONS: Readonly<Record<string, LanguageFunction>> = {
     arity: 1,
     create: (answer) => (answers, context) => {
       const value = answer(answers, context);
-      return Array.isArray(value) ? value.length : isMissing(value) ? 0 : 1;
+      return Array.isArray(value) ? value.length : isEmpty(value) ? 0 : 1;
     },
   },
   not: { arity: 1, create: (condition) => (answers, context) => !condition(answers, context) },

@@ -18,14 +18,12 @@ import type {
   ValidationIssueCode,
   ValidationResult,
 } from './types';
+import { isBlank, isEmpty, isRecord } from './values';
 
 export { applyCalculations } from './calculations';
 
 /** The form version of every engine draft and submission. */
 export const WHO_VA_FORM_VERSION = '2022';
-
-export const isEmpty = (value: unknown) =>
-  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
 
 export function getQuestion(instrument: InstrumentDefinition, name: string): QuestionRecord {
   const question = getInstrumentRuntimeIndex(instrument).questionsByName.get(name);
@@ -99,11 +97,6 @@ export function readsAsInstant(value: unknown): boolean {
   const [, date, time] = (typeof value === 'string' && INSTANT.exec(value)) || [];
   return isValidIsoDate(date) && (time === undefined || TIME.test(time));
 }
-
-export const isBlank = (value: unknown) => typeof value !== 'string' || value.trim() === '';
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function isGeopoint(value: unknown): boolean {
   if (isBlank(value)) return false;

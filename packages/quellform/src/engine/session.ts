@@ -13,7 +13,6 @@ import {
   applyCalculations,
   blocksDraftMutation,
   holds,
-  isEmpty,
   relevanceExpressions,
   relevanceTest,
   validateAnswer,
@@ -29,6 +28,7 @@ import type {
   ValidationIssue,
   ValidationResult,
 } from './types';
+import { isEmpty } from './values';
 
 export interface SessionOptions {
   now?: (() => Date) | undefined;

@@ -39,6 +39,9 @@ const DEFAULT_CACHED_LANGUAGES = 2;
 /** The form in which locale codes are compared. */
 export const localeForm = (code: string): string => code.replaceAll('_', '-').toLowerCase();
 
+/** The language of a locale code without its region: "en" of "en_GB". */
+export const primaryLanguage = (locale: string): string => localeForm(locale.trim()).split('-')[0] ?? '';
+
 const candidateLists = new Map<string, readonly string[]>();
 
 /** The codes to try for a locale, best first: "hi_IN" gives "hi-in", "hi", "en". */
@@ -46,8 +49,7 @@ export const localeCandidates = (locale: string): readonly string[] => {
   const code = localeForm(locale.trim());
   let candidates = candidateLists.get(code);
   if (!candidates) {
-    const [primary = ''] = code.split('-');
-    candidates = [...new Set([code, primary, 'en'])].filter((entry) => entry !== '');
+    candidates = [...new Set([code, primaryLanguage(code), 'en'])].filter((entry) => entry !== '');
     candidateLists.set(code, candidates);
   }
   return candidates;
@@ -66,6 +68,12 @@ export const localizeText = (texts: LocalizedText | undefined, locale: string, f
     if (text) return text;
   }
   return Object.values(texts).find((text) => text) ?? fallback;
+};
+
+/** The English wording of a translated text; empty where the text is English itself or has no translation. */
+export const englishBeside = (texts: LocalizedText | undefined, locale: string): string => {
+  const english = texts?.en ?? '';
+  return primaryLanguage(locale) === 'en' || english === localizeText(texts, locale) ? '' : english;
 };
 
 /** Adds one locale's texts to a copy of the definition; records that get no text are shared with the original. */

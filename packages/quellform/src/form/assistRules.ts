@@ -1,7 +1,8 @@
 /** What the form can tell the interviewer about an age or a language: suggestions, doubts and corrections. */
 import type { UiMessages } from '../engine/messages';
-import { isEmpty } from '../engine/rules';
+import { primaryLanguage } from '../engine/translations';
 import type { AnswerMap, AnswerValue } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import {
   type AgeDerivation,
   type AgeUnit,
@@ -113,7 +114,7 @@ const LANGUAGE_OF_LOCALE: Record<string, string> = {
 /** The language of the narrative by its script or, before anything is written, by the form's locale. */
 export const narrativeLanguage = (narrative: AnswerValue, locale: string): string | undefined => {
   const text = typeof narrative === 'string' ? narrative.trim() : '';
-  if (text === '') return LANGUAGE_OF_LOCALE[locale.split('-')[0]?.toLowerCase() ?? ''];
+  if (text === '') return LANGUAGE_OF_LOCALE[primaryLanguage(locale)];
   const [first, second] = LANGUAGE_OF_SCRIPT.map(([language, letters]) => ({
     language,
     count: text.match(letters)?.length ?? 0,

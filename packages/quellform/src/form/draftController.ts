@@ -5,9 +5,10 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { finishRecordings, flushPendingAnswers } from '../controls/pendingAnswers';
 import { decodeWhoVaDraft, WHO_VA_DRAFT_SCHEMA_VERSION, type WhoVaDraft, type WhoVaDraftStore } from '../engine/drafts';
-import { isEmpty, WHO_VA_FORM_VERSION } from '../engine/rules';
+import { WHO_VA_FORM_VERSION } from '../engine/rules';
 import type { UniversalWhoVaSession } from '../engine/session';
 import type { AnswerMap, InstrumentDefinition } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import { useHandler } from './handlers';
 import type { FormNavigation, FormNavigationState, FormView, RestoreStatus, WhoVaFormProps } from './types';
 

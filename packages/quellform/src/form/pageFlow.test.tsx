@@ -48,7 +48,7 @@ test('an interview from the first question to its end', async () => {
 test('an answer goes on being typed while the page scrolls', async () => {
   await drawForm(interview);
   const field = screen.getAllByRole('textbox')[0];
-  field?.focus();
+  act(() => field?.focus());
   for (let node = field?.parentElement; node; node = node.parentElement) fireEvent.scroll(node);
   expect(document.activeElement).toBe(field);
 });

@@ -1,11 +1,13 @@
 /** All answers of the interview on one read-only page. */
 import { useEffect, useRef, useState } from 'react';
 import { formatDateAnswer } from '../controls/dateText';
+import { chosenText } from '../controls/questionReading';
 import type { UiMessages } from '../engine/messages';
-import { isEmpty, relevanceTest } from '../engine/rules';
+import { relevanceTest } from '../engine/rules';
 import { isAnswerable } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, AnswerValue, InstrumentDefinition, QuestionRecord } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import { useElements } from './elements';
 import { choiceWordsIn, fillAnswerReferences, splitCode } from './questionTexts';
 import { plainText } from './richText';
@@ -18,14 +20,12 @@ export const previewAnswer = (
   locale: string,
   messages: UiMessages,
 ): string => {
-  const choiceLabel = (answer: string) => {
-    const choice = question.choices?.find((candidate) => candidate.value === answer);
-    return choice ? plainText(localizeText(choice.label, locale, choice.value)) : answer;
-  };
-  if (Array.isArray(value)) return value.map(choiceLabel).join(', ');
+  if (Array.isArray(value)) return value.map((answer) => chosenText(question, answer, locale)).join(', ');
   switch (typeof value) {
     case 'string':
-      return question.control === 'date' ? formatDateAnswer(question, value, locale) : choiceLabel(value);
+      return question.control === 'date'
+        ? formatDateAnswer(question, value, locale)
+        : chosenText(question, value, locale);
     case 'boolean':
       return value ? messages.yes : messages.no;
     case 'number':

@@ -1,9 +1,9 @@
 /** One question as a card: its prompt, its control, its problems and what the form has to say about the answer. */
 import { memo, useCallback, useEffect, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
-import { isEmpty } from '../engine/rules';
 import { isAnswerable } from '../engine/session';
 import type { AnswerMap, AnswerValue, QuestionControl, QuestionRecord, ValidationIssue } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import type { PlatformServices } from '../platformServices';
 import type { Assist, AssistAction } from './assistRules';
 import { AssistRows, NarrativeTip } from './assists';

@@ -5,7 +5,7 @@
 import { unwrapCode } from '../controls/questionReading';
 import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
-import { localeCandidates, localizeText } from '../engine/translations';
+import { englishBeside, localizeText } from '../engine/translations';
 import type { AnswerMap, InstrumentDefinition, LocalizedText, QuestionRecord, ValidationIssue } from '../engine/types';
 import { plainText } from './richText';
 
@@ -85,13 +85,6 @@ export const plainLabelOf = (
     .label.replace(/\s+/g, ' ')
     .trim();
   return line.length > LIST_LABEL_LENGTH ? `${line.slice(0, LIST_LABEL_LENGTH - 1)}…` : line;
-};
-
-/** The English wording of a translated text; empty where the text is English itself or has no translation. */
-const englishBeside = (texts: LocalizedText | undefined, locale: string): string => {
-  const english = texts?.en ?? '';
-  const isEnglish = localeCandidates(locale)[0]?.split('-')[0] === 'en';
-  return isEnglish || english === localizeText(texts, locale) ? '' : english;
 };
 
 export interface CardTexts extends Prompt {

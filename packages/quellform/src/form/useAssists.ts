@@ -3,12 +3,12 @@
  * about its answer. What the interviewer answered is never overwritten.
  */
 import { useCallback, useEffect, useMemo, useState } from 'react';
+import { chosenText } from '../controls/questionReading';
 import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
-import { isEmpty } from '../engine/rules';
 import type { SessionSnapshot, UniversalWhoVaSession } from '../engine/session';
-import { localizeText } from '../engine/translations';
 import type { AnswerValue, InstrumentDefinition } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import { boundaryFix, deriveAge } from './age';
 import {
   type Assist,
@@ -20,7 +20,6 @@ import {
   suggestionsFor,
 } from './assistRules';
 import { useHandler } from './handlers';
-import { plainText } from './richText';
 
 interface AssistInputs {
   session: UniversalWhoVaSession;
@@ -82,11 +81,9 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the memory's content
   const assists = useMemo(() => {
-    const choiceLabelOf = (question: string, value: AnswerValue) => {
-      const choices = getInstrumentRuntimeIndex(instrument).questionsByName.get(question)?.choices;
-      const choice = choices?.find((candidate) => candidate.value === value);
-      return choice ? plainText(localizeText(choice.label, locale, choice.value)) : String(value);
-    };
+    const { questionsByName } = getInstrumentRuntimeIndex(instrument);
+    const choiceLabelOf = (question: string, value: AnswerValue) =>
+      chosenText(questionsByName.get(question), String(value), locale);
     return assistsFor({ ...memory, asked, age, suggestions, data, messages, choiceLabelOf });
   }, [asked, age, suggestions, data, messages, instrument, locale, memory, version]);
 
