@@ -16,10 +16,11 @@ import {
 } from '../store/draftLists';
 import { listRegistrations } from '../store/registrations';
 import { refreshCases } from './caseList';
-import { concernsOneDraft, isSynchronised, readSyncItem, syncDraftSnapshot } from './draftSync';
+import { concernsOneDraft, syncDraftSnapshot } from './draftSync';
 import { type DefinitionRefreshEntry, refreshAuthorizedProjectDefinitions } from './projectDefinitions';
 import { refreshReferenceData } from './referenceData';
 import { syncQueuedRevisions } from './revisionSync';
+import { isSynchronised, readSyncItem } from './syncItem';
 import { isDemoLimit, isFatalUploadError, warnRefused } from './uploadErrors';
 import { uploadQueuedWork } from './uploadQueue';
 import type { UploadOptions, UploadRunResult } from './uploadRun';
