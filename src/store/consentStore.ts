@@ -8,6 +8,7 @@ import { clearRefusedDraftInTransaction } from './draftLifecycle';
 import { deleteMeta, getMeta, metaByPrefix, setMeta } from './meta';
 import { META } from './metaKeys';
 import { INFORMANT_PII_FIELDS, selectActiveNoticeVersion } from './noticeDigest';
+import { caseOfRegistration } from './registrations';
 
 /** Registration fields and answers that stay closed where no notice says which. */
 export const DEFAULT_COVERED_FIELDS: readonly string[] = [
@@ -143,7 +144,7 @@ export async function consentForDraft(db: StoreHandle, draft: ConsentSubject): P
   const found = consentFor(await loadConsents(db), draft);
   if (found || draft.death_id || !draft.client_death_id) return found;
   // The registration that the interview began from may have reached the server meanwhile, and its consent the case.
-  const registered = await getMeta<{ death_id: string }>(db, META.registeredCase + draft.client_death_id);
+  const registered = await caseOfRegistration(db, draft.client_death_id);
   return registered && consentFor(await loadConsents(db), { ...draft, death_id: registered.death_id });
 }
 

@@ -30,6 +30,15 @@ export async function setMeta(db: StoreHandle, key: string, value: unknown, proj
   );
 }
 
+/** Nothing happens when there is no record under the first key. */
+export async function copyMeta(db: StoreHandle, from: string, to: string): Promise<void> {
+  await db.runAsync(
+    `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
+    ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
+    [to, from],
+  );
+}
+
 export async function deleteMeta(db: StoreHandle, keys: readonly string[]): Promise<void> {
   await db.runAsync(`DELETE FROM meta WHERE key IN (${keys.map(() => '?').join(', ')})`, keys);
 }

@@ -8,7 +8,7 @@ import { runInTransaction } from './dbTransaction';
 import { getDraftPrefill, getDraftRow } from './draftLists';
 import { type IdentifierValues, identifiersToSend } from './identifiers';
 import { interviewerNameFromAccount } from './interviewerRecall';
-import { deleteMeta, getMeta, setMeta } from './meta';
+import { copyMeta, deleteMeta, getMeta, setMeta } from './meta';
 import { META } from './metaKeys';
 import { normalisePhone } from './phoneNumbers';
 
@@ -77,11 +77,7 @@ export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: str
 /** The consent that was taken with the registration holds for every interview of the case. */
 async function keepRegistrationConsentForCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
   const key = META.registrationConsent + clientDeathId;
-  await tx.runAsync(
-    `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
-    ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [META.caseConsent + deathId, key],
-  );
+  await copyMeta(tx, key, META.caseConsent + deathId);
   await deleteMeta(tx, [key]);
 }
 

@@ -32,7 +32,7 @@ import {
 } from '../store/draftLifecycle';
 import { completedDraft, completedDrafts, getDraftRow } from '../store/draftLists';
 import { acquireDraftUpload } from '../store/localCodingLeases';
-import { getMeta, setMeta } from '../store/meta';
+import { copyMeta, getMeta, setMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
 import { clearSendError, isRefused, noteSendError, type SendErrorNote } from '../store/sendErrors';
 import { getStandaloneConsent } from '../store/standaloneConsent';
@@ -246,7 +246,8 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
     result.codingOutcomes.push(outcome);
   }
   if (!uniqueId) return;
-  await keepConfigForRevision(db, draft.id, uniqueId);
+  // A revision begins with the server's copy, which knows the case's reference but not the phone's id of the interview.
+  await copyMeta(db, META.draftConfig + draft.id, META.draftConfig + uniqueId);
   if (ack.canCodeNow && !superseded) {
     result.canCodeNowUniqueIds.push(uniqueId);
     options.onCanCodeNow?.(uniqueId);
@@ -258,15 +259,6 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
     result.serverKeptUploads.push({ uniqueId, locked });
     options.onServerKept?.({ uniqueId, locked });
   }
-}
-
-/** A revision begins with the server's copy, which knows the case's reference but not the phone's id of the interview. */
-async function keepConfigForRevision(db: StoreHandle, draftId: string, uniqueId: string): Promise<void> {
-  await db.runAsync(
-    `INSERT INTO meta (key, value) SELECT ?, value FROM meta WHERE key = ?
-    ON CONFLICT (key) DO UPDATE SET value = excluded.value`,
-    [META.draftConfig + uniqueId, META.draftConfig + draftId],
-  );
 }
 
 async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: ChosenCoding, sent: Sent) {
