@@ -6,12 +6,13 @@ import {
   TRAINING_CODING_CASE_ROUTE,
   TRAINING_REVIEWING_CASE_ROUTE,
 } from '../src/server/training';
+import { routeParam } from '../src/shell/navigation';
 
 export default function WorkspaceRoute() {
   const params = useLocalSearchParams();
-  const mode = Array.isArray(params.mode) ? params.mode[0] : params.mode;
   if (hasLegacyTrainingParam(params.training)) {
-    const pathname = mode === 'reviewing' ? TRAINING_REVIEWING_CASE_ROUTE : TRAINING_CODING_CASE_ROUTE;
+    const pathname =
+      routeParam(params, 'mode') === 'reviewing' ? TRAINING_REVIEWING_CASE_ROUTE : TRAINING_CODING_CASE_ROUTE;
     return <RedirectWithParams pathname={pathname} />;
   }
   return <WorkspaceScreen />;

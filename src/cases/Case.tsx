@@ -1,7 +1,6 @@
 /** Follows up one registered death until its interview. */
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { Text } from 'react-native';
-import { useAppState } from '../app-state/appState';
 import { useStableAccount } from '../interview/useStableAccount';
 import { heading } from '../kit/accessibility';
 import { Button } from '../kit/phoneControls';
@@ -11,6 +10,7 @@ import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { routeParam } from '../shell/navigation';
 import { SkeletonCards } from '../shell/stateViews';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { ActionArea, CaseSection, type PartProps, QueuedAction, RegistrationSection } from './CaseParts';
 import { canStart } from './caseActionRules';
@@ -19,9 +19,8 @@ import { useCase } from './useCase';
 
 export function Case() {
   const given = useLocalSearchParams();
-  const { accounts } = useAppState();
   const userId = routeParam(given, 'userId');
-  const account = useStableAccount(accounts.find(({ user_id }) => user_id === userId));
+  const account = useStableAccount(useAccount(userId));
   if (!account) return <Redirect href="/" />;
   if (!isUnlocked(account.user_id)) return <Redirect href={{ pathname: '/unlock', params: { userId } }} />;
   const route = {

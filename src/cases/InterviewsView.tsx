@@ -1,5 +1,4 @@
 /** The interviewer's list of interviews, with its search and filters. */
-
 import { type ReactNode, useCallback, useMemo, useState } from 'react';
 import { FlatList, RefreshControl, StyleSheet, Text, View } from 'react-native';
 import { Button, TextField } from '../kit/phoneControls';

@@ -16,6 +16,7 @@ import { randomUUID } from '../platform/crypto';
 import { useWhoFormTheme } from '../shell/formTheme';
 import { routeParam } from '../shell/navigation';
 import { SkeletonCards } from '../shell/stateViews';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { gateMessage } from '../sync/collectionGate';
 import { confirmDiscard } from './confirmDiscard';
@@ -39,10 +40,9 @@ const PARAMS = ['projectId', 'clientDeathId', 'deathId', 'registrationSource', '
 
 export function Register() {
   const given = useLocalSearchParams();
-  const { accounts } = useAppState();
   const userId = routeParam(given, 'userId');
   const route: RegistrationRoute = Object.fromEntries(PARAMS.map((name) => [name, routeParam(given, name)]));
-  const found = accounts.find(({ user_id }) => user_id === userId);
+  const found = useAccount(userId);
   const account = useStableAccount(found);
   if (!account) return <Redirect href="/" />;
   if (found?.collection_access !== true && route.clientDeathId) {

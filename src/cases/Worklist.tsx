@@ -7,7 +7,9 @@ import { useShell } from '../kit/shellContext';
 import { Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
+import { routeParam } from '../shell/navigation';
 import { displayProjectName } from '../shell/projectName';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { gateMessage } from '../sync/collectionGate';
 import { registersDeaths } from '../sync/interviewTargets';
@@ -19,31 +21,28 @@ import { RegisteredDeaths } from './RegisteredDeaths';
 import { useWorklist, type WorklistView } from './useWorklist';
 import { FirstDownloadModal, GoRows, WorklistFooter } from './worklistNotices';
 
-type Parameter = string | string[] | undefined;
-
-const first = (parameter: Parameter) => (Array.isArray(parameter) ? parameter[0] : parameter);
-
 export function Worklist() {
-  const { userId, view, filter, registeredMine, projectId } = useLocalSearchParams();
-  const { accounts } = useAppState();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const params = useLocalSearchParams();
+  const account = useAccount(routeParam(params, 'userId'));
   const onlyRegisters = account?.collection_access !== true && account?.registration_access === true;
-  if (account && (onlyRegisters || (registeredMine === '1' && account.registered_deaths_access))) {
-    return <RegisteredDeaths userId={account.user_id} registeredMine projectId={first(projectId) || undefined} />;
+  if (
+    account &&
+    (onlyRegisters || (routeParam(params, 'registeredMine') === '1' && account.registered_deaths_access))
+  ) {
+    const projectId = routeParam(params, 'projectId') || undefined;
+    return <RegisteredDeaths userId={account.user_id} registeredMine projectId={projectId} />;
   }
-  return <InterviewWorklist interviews={first(view) === 'interviews'} filter={filter} />;
+  return <InterviewWorklist interviews={routeParam(params, 'view') === 'interviews'} filter={params.filter} />;
 }
 
 export interface InterviewWorklistProps {
   /** The list instead of the home. */
   interviews: boolean;
-  filter?: Parameter;
+  filter?: string | string[] | undefined;
 }
 
 export function InterviewWorklist(props: InterviewWorklistProps) {
-  const { userId } = useLocalSearchParams();
-  const { accounts } = useAppState();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(routeParam(useLocalSearchParams(), 'userId'));
   if (!account) return <RedirectHome />;
   const { user_id: id } = account;
   if (!isUnlocked(id)) return <Redirect href={{ pathname: '/unlock', params: { userId: id } }} />;

@@ -1,5 +1,4 @@
 /** The sheet of choices that the interviewer's screens share, and the pickers of projects and places built on it. */
-
 import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';

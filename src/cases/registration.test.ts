@@ -7,6 +7,7 @@ import type { ConsentDecision, ConsentEnvelope } from '../model/consent';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { openConnections } from '../platform/database.node';
+import { shown } from '../platform/dialogs.node';
 import { answerRequestsWith } from '../platform/http.node';
 import { listActions, queueAction } from '../store/caseActions';
 import { consentForDraft } from '../store/consentStore';
@@ -299,6 +300,18 @@ test('a queued registration that is corrected at once takes along what hung on i
   expect(await listActions(db)).toMatchObject([{ death_id: death?.death_id }]);
   const draft = { id: randomUUID(), death_id: death?.death_id };
   expect((await consentForDraft(db, draft))?.record.envelope.decision).toBe('granted');
+});
+
+test('a refusal asks before it removes what was entered', async () => {
+  await syncedPhone();
+  const { session, actions, write } = await openForm({});
+  write(RADHA);
+  await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
+  expect(session.view().fields).toMatchObject(RADHA);
+  const question = shown.at(-1);
+  if (question?.kind !== 'alert') throw new Error('nothing was asked');
+  question.buttons.at(-1)?.onPress?.();
+  await vi.waitFor(() => expect(session.view().fields.deceased_name).toBe(''), { interval: 1 });
 });
 
 test('a respondent who takes the consent back stops a registration that waits in the queue', async () => {

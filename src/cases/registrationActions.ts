@@ -9,9 +9,10 @@ import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../sto
 import { identifierFieldErrors } from '../store/identifiers';
 import { registrationNeedsAgeConfirmation } from '../store/registrationRules';
 import { checkCollectionGate, gateMessage } from '../sync/collectionGate';
+import { confirmDiscard } from './confirmDiscard';
 import { patchNativeDeathRegistration } from './deathRegistrationApi';
 import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
-import { type BirthMode, fixFrom, registrationFieldsFromCase } from './registrationFields';
+import { type BirthMode, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
 import { isInterviewPlace, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
 import type { RegistrationSession } from './registrationSession';
@@ -75,7 +76,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     }
   }
 
-  async function recordConsent(envelope: ConsentEnvelope): Promise<void> {
+  async function keepDecision(envelope: ConsentEnvelope): Promise<void> {
     const { db, consentConfig, target, known } = view();
     if (!db || !consentConfig) return;
     const clientDeathId = session.clientDeathId();
@@ -105,6 +106,13 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       if (target && draftId) exits.interview(target, draftId);
       else change({ consent: record, saving: false });
     }, explainPlainly);
+  }
+
+  /** A refusal takes everything along that was entered, so a slip must not be enough. */
+  async function recordConsent(envelope: ConsentEnvelope): Promise<void> {
+    const losesWork = envelope.decision === 'refused' && mode === 'new' && hasContent(view().fields);
+    if (losesWork) confirmDiscard(() => void keepDecision(envelope));
+    else await keepDecision(envelope);
   }
 
   const saveRefusal = (refusalId: string) => {

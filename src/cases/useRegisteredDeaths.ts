@@ -5,6 +5,7 @@ import { useAppState } from '../app-state/appState';
 import { t } from '../language/i18n';
 import type { RegisteredDeath } from '../model/access';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { getNativeRegisteredDeaths } from './deathRegistrationApi';
 
@@ -26,8 +27,8 @@ interface Loaded {
 }
 
 export function useRegisteredDeaths({ userId, registeredMine, projectId }: RegisteredDeathsProps) {
-  const { accounts, lockVersion } = useAppState();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const { lockVersion } = useAppState();
+  const account = useAccount(userId);
   const canRead = account?.registered_deaths_access === true;
   const owner = [userId, registeredMine ? 'mine' : 'all', projectId].join(':');
   const [loaded, setLoaded] = useState<Loaded>();

@@ -7,6 +7,7 @@ import { useLeaveGuard } from '../interview/useLeaveGuard';
 import type { AccountRecord } from '../model/account';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { useToast } from '../shell/toasts';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { createRegistrationActions, type RegistrationActions, type RegistrationHost } from './registrationActions';
 import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
@@ -30,7 +31,7 @@ export const useFormOff = (form: RegistrationForm): boolean =>
 /** Ties one visit to the form to the screen: what the user looks at, locks, and the way out. */
 export function useRegistration(account: AccountRecord, route: RegistrationRoute) {
   const { user_id: userId } = account;
-  const { accounts, lockVersion, offline, onBeforeLock, holdRefresh } = useAppState();
+  const { lockVersion, offline, onBeforeLock, holdRefresh } = useAppState();
   const router = useRouter();
   const { show } = useToast();
   const scroll = useRef<ScrollViewInstance>(null);
@@ -39,7 +40,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   const [isActive, setActive] = useState(() => lifecycle() === 'active');
   const isInFront = isFocused && isActive;
 
-  const current = accounts.find(({ user_id }) => user_id === userId);
+  const current = useAccount(userId);
   const latest = useRef({ account: current, router, isInFront });
   useEffect(() => {
     latest.current = { account: current, router, isInFront };

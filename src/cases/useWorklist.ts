@@ -7,6 +7,7 @@ import { heldWorklist, holdWorklist } from '../app-state/worklistCache';
 import { useShell } from '../kit/shellContext';
 import { onLifecycle } from '../platform/lifecycle';
 import { useToast } from '../shell/toasts';
+import { useAccount } from '../shell/useAccount';
 import { interviewCounts } from './interviewList';
 import { buildInterviewItems } from './interviewListItems';
 import { chainLookup } from './sitePicker';
@@ -19,10 +20,11 @@ import { createWorklistStore, type WorklistHost } from './worklistStore';
 function useHost(userId: string): WorklistHost {
   const router = useRouter();
   const toast = useToast();
-  const { accounts, device, reload, syncAccount } = useAppState();
+  const account = useAccount(userId);
+  const { device, reload, syncAccount } = useAppState();
   const { recount } = useShell();
   const host: WorklistHost = {
-    account: () => accounts.find(({ user_id }) => user_id === userId),
+    account: () => account,
     homeProjectId: () => device?.project_id,
     open: (pathname, params) => router.push({ pathname, params }),
     show: toast.show,

@@ -1,6 +1,5 @@
 // The worklist without its drawing: it shows what is on the phone at once, then brings it up to date. Whatever arrives
 // after the user has left, changed the project or locked the phone is dropped.
-
 import { takePickedHomeProject } from '../accounts/enrolment';
 import type { AppState } from '../app-state/appState';
 import { dropWorklist, heldWorklist } from '../app-state/worklistCache';

@@ -10,6 +10,7 @@ import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { homeRoute, routeParam } from '../shell/navigation';
+import { useAccount } from '../shell/useAccount';
 import { clearPinResetGrant } from '../store/grants';
 import { createInterviewerDb, resetInterviewerPin } from '../store/interviewerDb';
 import { pinProblem } from '../store/storeKeys';
@@ -21,9 +22,9 @@ import { pendingUnlockOffer, UnlockOffer, type UnlockOptions } from './UnlockOff
 import { useEntryAction } from './useEntryAction';
 
 export function PinSetup() {
-  const { ready, accounts } = useAppState();
+  const { ready } = useAppState();
   const params = useLocalSearchParams();
-  const account = accounts.find(({ user_id }) => user_id === routeParam(params, 'userId'));
+  const account = useAccount(routeParam(params, 'userId'));
   if (!account) return ready ? <Redirect href="/" /> : null;
   return (
     <NewPin

@@ -11,6 +11,7 @@ import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
 import { routeParam } from '../shell/navigation';
+import { useAccount } from '../shell/useAccount';
 import { FREE_PIN_ATTEMPTS } from '../store/storeKeys';
 import { ConfirmDeletion } from './ConfirmDeletion';
 import { EraseDialog } from './EraseDialog';
@@ -21,11 +22,11 @@ import { biometricText, UnlockOffer, useBiometricKind } from './UnlockOffer';
 import { type UnlockRequest, type UnlockState, useUnlock } from './useUnlock';
 
 export function Unlock() {
-  const { ready, accounts } = useAppState();
+  const { ready } = useAppState();
   const params = useLocalSearchParams();
   const [erased, setErased] = useState(false);
   const isOn = (name: string) => routeParam(params, name) === '1';
-  const account = accounts.find(({ user_id }) => user_id === routeParam(params, 'userId'));
+  const account = useAccount(routeParam(params, 'userId'));
   if (!account) return erased || !ready ? null : <Redirect href="/" />;
   const request = {
     refresh: isOn('refresh'),

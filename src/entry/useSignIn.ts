@@ -14,6 +14,7 @@ import type { Slot } from '../model/account';
 import { ApiError } from '../model/errors';
 import { APP_VERSION } from '../server/appVersion';
 import { ErrorCode } from '../server/errorCodes';
+import { useAccount } from '../shell/useAccount';
 import { type AccountPhone, deviceLimitPhones } from './deviceLimit';
 import { deviceName } from './deviceName';
 import { enrolmentErrorText } from './enrolErrors';
@@ -43,9 +44,9 @@ const isNotEnrolled = (error: unknown) =>
 export type SignInState = ReturnType<typeof useSignIn>;
 
 export function useSignIn({ userId, step }: SignInRequest) {
-  const { accounts, device, lockNow, reload } = useAppState();
+  const { device, lockNow, reload } = useAppState();
   const router = useRouter();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const inDemo = isDemoServer(device?.server);
   const identifier = useIdentifier(inDemo);
   const { busy, run, report } = useEntryAction();

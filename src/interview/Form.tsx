@@ -8,6 +8,7 @@ import { Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { routeParam } from '../shell/navigation';
+import { useAccount } from '../shell/useAccount';
 import { standaloneTranslationVersion } from '../standalone/translations';
 import { isUnlocked } from '../store/interviewerDb';
 import type { SendErrorNote } from '../store/sendErrors';
@@ -28,11 +29,11 @@ const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
 const PARAMS = ['userId', 'draftId', 'projectId', 'siteId', 'orgUnitId', 'deathId', 'clientDeathId'] as const;
 
 export function Form() {
-  const { accounts, lockVersion, holdRefresh } = useAppState();
+  const { lockVersion, holdRefresh } = useAppState();
   const router = useRouter();
   const given = useLocalSearchParams();
   const params: InterviewParams = Object.fromEntries(PARAMS.map((name) => [name, routeParam(given, name)]));
-  const account = useStableAccount(accounts.find(({ user_id }) => user_id === params.userId));
+  const account = useStableAccount(useAccount(params.userId));
   const draftId = UUID.test(params.draftId ?? '') ? params.draftId : undefined;
   useEffect(holdRefresh, [holdRefresh]);
   const currentLockVersion = useRef(lockVersion);

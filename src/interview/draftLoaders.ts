@@ -1,6 +1,5 @@
 // Prepares an interview for its screen: where it belongs, how its questionnaire is set up and what is already known. The
 // order of the steps matters: nothing is written before everything that could stop the interview has been asked.
-
 import { trainingProjectFor } from '../accounts/accountAccess';
 import { authedRawRequest } from '../accounts/authedRequest';
 import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';

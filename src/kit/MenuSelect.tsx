@@ -1,5 +1,4 @@
 /** The drop-down field of desk forms, with a menu placed where it fits. */
-
 import { useRef, useState } from 'react';
 import {
   type AccessibilityValue,

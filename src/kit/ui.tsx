@@ -1,5 +1,4 @@
 /** The common ground of phone screens: the scaffold that every screen stands in, and what its controls share. */
-
 import { createContext, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
 import { AccessibilityInfo, type HostInstance, ScrollView, type ScrollViewInstance, Text, View } from 'react-native';
 import { type Edge, SafeAreaView } from 'react-native-safe-area-context';

@@ -18,6 +18,7 @@ import { UiLanguageRow } from './LanguageSheet';
 import { displayProjectName } from './projectName';
 import { RoleChip, RoleChips } from './RoleChip';
 import { useToast } from './toasts';
+import { useAccount } from './useAccount';
 import { useSignOut } from './useSignOut';
 
 export const unsentText = (count: number): string =>
@@ -80,10 +81,10 @@ function useAccountActions() {
 
 export function AccountSheet() {
   const { sheet, userId, server, sync, openSheet, closeSheet } = useShell();
-  const { accounts, device } = useAppState();
+  const { device } = useAppState();
   const styles = useUiStyles();
   const actions = useAccountActions();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const version = isOrvoVariant()
     ? t('appVersionVariant', { version: APP_VERSION, variant: 'Orvo' })
     : t('appVersionLabel', { version: APP_VERSION });

@@ -1,5 +1,4 @@
 /** A sheet that rises from the bottom of the screen, and the rows that stand in it. */
-
 import type { ReactNode } from 'react';
 import { KeyboardAvoidingView, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';

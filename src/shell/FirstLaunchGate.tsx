@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useAppState } from '../app-state/appState';
 import { Button } from '../kit/phoneControls';
 import { useShell } from '../kit/shellContext';
 import { useTheme } from '../kit/theme';
@@ -10,6 +9,7 @@ import { t } from '../language/i18n';
 import { isOrvoVariant } from '../server/variant';
 import { setIcd11DorisEnabled, useIcd11DorisPreference } from './icd11Doris';
 import { ModeBanner } from './ModeBanner';
+import { useAccount } from './useAccount';
 
 /** In the variant that can code on the phone, the app waits behind this question until it is settled. */
 export function NativeIcd11DorisFirstLaunchGate({ children }: { children?: ReactNode }) {
@@ -18,14 +18,13 @@ export function NativeIcd11DorisFirstLaunchGate({ children }: { children?: React
 }
 
 function Icd11DorisQuestion({ ready }: { ready: boolean }) {
-  const { accounts } = useAppState();
   const { userId, header, tabs } = useShell();
   const { ui } = useTheme();
   const styles = useUiStyles();
   const insets = useSafeAreaInsets();
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
-  const standalone = accounts.some((account) => account.user_id === userId && account.standalone);
+  const standalone = useAccount(userId)?.standalone === true;
   const scope = t(standalone ? 'icd11DorisPreferenceScopeStandalone' : 'icd11DorisPreferenceScope');
 
   async function answer(enabled: boolean): Promise<void> {

@@ -1,7 +1,6 @@
 import { usePathname, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { useAppState } from '../app-state/appState';
 import { heading } from '../kit/accessibility';
 import { BulletItem } from '../kit/choices';
 import { Button, TextField } from '../kit/phoneControls';
@@ -23,6 +22,7 @@ import {
 } from './help';
 import { canTryDorisDemo, routeOf } from './navigation';
 import { useToast } from './toasts';
+import { useAccount } from './useAccount';
 
 const DEMO_ROUTE = '/doris-demo';
 /** Leaving these by a shortcut would take the user out of an open interview. */
@@ -30,7 +30,6 @@ const isInterview = (screen: HelpScreen) => screen === 'form' || screen === 'rev
 
 export function HelpSheet() {
   const { sheet, closeSheet, userId, server, sync } = useShell();
-  const { accounts } = useAppState();
   const { show } = useToast();
   const router = useRouter();
   const route = routeOf(usePathname());
@@ -39,7 +38,7 @@ export function HelpSheet() {
   const [query, setQuery] = useState('');
   const [open, setOpen] = useState<string>();
   const screen = helpScreenFor(route);
-  const standalone = accounts.some(({ user_id, standalone }) => user_id === userId && standalone);
+  const standalone = useAccount(userId)?.standalone === true;
   const help = helpContent(screen, { offline: sync.offline, unsent: sync.work?.unsent, standalone });
 
   async function openGuide(origin: string): Promise<void> {

@@ -8,21 +8,18 @@ import { useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
 import { resolveModeBanner } from './appMode';
 
+export function useMode(userId: string | null): ReturnType<typeof resolveModeBanner> {
+  const { accounts, slot, standaloneAvailable, device } = useAppState();
+  const pathname = usePathname();
+  return resolveModeBanner({ pathname, userId, accounts, slot, standaloneAvailable, enrolled: device !== undefined });
+}
+
 /** Says on every screen that this is a demonstration, or that no server stands behind the phone. */
 export function ModeBanner() {
-  const { accounts, slot, standaloneAvailable, device } = useAppState();
   const { userId, header } = useShell();
-  const pathname = usePathname();
   const insets = useSafeAreaInsets();
   const { ui, typography } = useTheme();
-  const mode = resolveModeBanner({
-    pathname,
-    userId,
-    accounts,
-    slot,
-    standaloneAvailable,
-    enrolled: device !== undefined,
-  });
+  const mode = useMode(userId);
   if (!mode) return null;
   const [fill, edge, text] =
     mode === 'demo'

@@ -18,6 +18,7 @@ import { gateDecision, needsAccessRefresh, pathOfRouteFile } from './accessGate'
 import { ClockBlock } from './ClockWarning';
 import { NativePendingWorkspace } from './NativePendingWorkspace';
 import { type RouteParams, routeOf, routeParam } from './navigation';
+import { useAccount } from './useAccount';
 
 export interface NativeCollectionGateProps {
   children?: ReactNode;
@@ -49,7 +50,7 @@ function useAccessRefresh(userId: string | undefined) {
 }
 
 export function NativeCollectionGate({ children, routeName, params: own = {} }: NativeCollectionGateProps) {
-  const { ready, accounts, standaloneAvailable } = useAppState();
+  const { ready, standaloneAvailable } = useAppState();
   const { level: clockLevel } = usePhoneClock();
   const pathname = usePathname();
   const shared = useGlobalSearchParams();
@@ -57,7 +58,7 @@ export function NativeCollectionGate({ children, routeName, params: own = {} }: 
   const param = (name: string) => (typeof own[name] === 'string' ? own[name] : routeParam(shared, name));
   const mode = param('mode');
   const userId = routeParam(routeName === undefined ? shared : own, 'userId');
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const access = useAccessRefresh(userId);
 
   const asks = needsAccessRefresh({ path, mode }, account);

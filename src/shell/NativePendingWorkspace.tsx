@@ -13,6 +13,7 @@ import { isUnlocked, openInterviewerDb, unsentWorkCount } from '../store/intervi
 import { uploadQueuedWork } from '../sync/uploadQueue';
 import { isPending } from './accessGate';
 import { CodingCaseChips, SupervisionEntry, TrainingCodingEntry } from './entryCards';
+import { useAccount } from './useAccount';
 
 /** Why an account's cases cannot be coded here now. */
 export function codingStatus(account: AccountRecord, unlocked: boolean): string {
@@ -64,8 +65,7 @@ function UnsentLine({ removed, count }: { removed: boolean; count: number | unde
 }
 
 export function NativePendingWorkspace({ userId }: { userId: string }) {
-  const { accounts } = useAppState();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   return account ? <PendingWorkspace account={account} /> : null;
 }
 

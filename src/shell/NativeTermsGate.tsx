@@ -15,6 +15,7 @@ import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { useToast } from './toasts';
+import { useAccount } from './useAccount';
 
 /** What the user must know at once; other failures in the background may wait behind a tap. */
 const LOST_ACCESS = ['sessionRevoked', 'accessRemovedKept'];
@@ -111,9 +112,9 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
 
 export default function NativeTermsGate({ children }: { children?: ReactNode }) {
   const ui = useUiStyles();
-  const { accounts, error, errorBlocking } = useAppState();
+  const { error, errorBlocking } = useAppState();
   const { userId } = useGlobalSearchParams<{ userId?: string }>();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const terms = account?.terms_required === true;
   const blocked = account?.access_blocked;
   const blockingError = errorBlocking ? error : undefined;

@@ -16,6 +16,7 @@ import type { AccountRecord } from '../model/account';
 import DemoBadge from './demoTitle';
 import { LanguageButton } from './LanguageButton';
 import { canTryDorisDemo, homeRoute, isPreLoginRoute, routeOf, showNativeBackTitle } from './navigation';
+import { useAccount } from './useAccount';
 
 /** Large system texts would push the controls off a narrow screen. */
 const MOST_ENLARGED = 1.3;
@@ -37,12 +38,12 @@ export function ShellHeader() {
 }
 
 function HeaderBar() {
-  const { accounts, device } = useAppState();
+  const { device } = useAppState();
   const { userId, openSheet } = useShell();
   const { ui } = useTheme();
   const insets = useSafeAreaInsets();
   const route = routeOf(usePathname());
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const preLogin = isPreLoginRoute(route);
   const showsHelp = preLogin ? canTryDorisDemo() : !account;
   return (

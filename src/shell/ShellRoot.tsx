@@ -11,11 +11,11 @@ import { flushErrors, setErrorRoute } from '../server/errorLog';
 import { isPlayDistribution } from '../server/variant';
 import { isUnlocked } from '../store/interviewerDb';
 import { AccountSheet } from './AccountSheet';
-import { resolveModeBanner } from './appMode';
 import { installErrorLog } from './errorLogWriter';
 import { HelpSheet } from './HelpSheet';
 import { IosDatePickerHost } from './iosDate';
 import { useKeyboardOpen } from './keyboard';
+import { useMode } from './ModeBanner';
 import {
   isPreLoginRoute,
   routeOf,
@@ -28,6 +28,7 @@ import { SyncSheet } from './SyncSheet';
 import { useShellSync } from './shellSync';
 import { useToast } from './toasts';
 import { checkForUpdateDaily } from './updateCheck';
+import { useAccount } from './useAccount';
 
 /** The server that the account's requests go to; none while there is nobody to ask. */
 export function liveServer(account: AccountRecord | undefined, device: DeviceRecord | undefined): string | undefined {
@@ -80,10 +81,9 @@ function useErrorLog(route: string, lockVersion: number): void {
 }
 
 export function ShellProvider({ children }: { children?: ReactNode }) {
-  const { accounts, device, slot, standaloneAvailable, ready, lockVersion } = useAppState();
+  const { device, ready, lockVersion } = useAppState();
   const route = routeOf(usePathname());
-  const routeUserId = routeParam(useGlobalSearchParams(), 'userId');
-  const account = accounts.find(({ user_id }) => user_id === routeUserId);
+  const account = useAccount(routeParam(useGlobalSearchParams(), 'userId'));
   const userId = account?.user_id ?? null;
   const server = liveServer(account, device);
   const keyboardOpen = useKeyboardOpen();
@@ -97,14 +97,7 @@ export function ShellProvider({ children }: { children?: ReactNode }) {
   useErrorLog(route, lockVersion);
 
   const header = showNativeHeader(route) || isPreLoginRoute(route);
-  const mode = resolveModeBanner({
-    pathname: route,
-    userId,
-    accounts,
-    slot,
-    standaloneAvailable,
-    enrolled: device !== undefined,
-  });
+  const mode = useMode(userId);
   const modeBar = !header && mode !== undefined;
   const titleInBar = ready && showNativeBackTitle(route, account);
   const unlocked = userId !== null && isUnlocked(userId);

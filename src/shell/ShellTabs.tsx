@@ -3,7 +3,6 @@ import { useGlobalSearchParams, useNavigationContainerRef, usePathname, useRoute
 import { useCallback, useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useAppState } from '../app-state/appState';
 import { Icon, icons } from '../kit/icons';
 import { useShell } from '../kit/shellContext';
 import { Touchable } from '../kit/Touchable';
@@ -12,6 +11,7 @@ import { t } from '../language/i18n';
 import { onBackKey } from '../platform/input';
 import { activeNativeTab, isNativeTabRoot, type NativeTab, nativeTabs, routeOf, tabMove } from './navigation';
 import { useToastClearance } from './toasts';
+import { useAccount } from './useAccount';
 
 const BAR_HEIGHT = 56;
 /** These screens need the room for themselves. */
@@ -38,9 +38,7 @@ function useTabPress(userId: string, route: string, tabs: NativeTab[], active: N
   const router = useRouter();
   const navigation = useNavigationContainerRef();
   const { openSheet } = useShell();
-  const { accounts } = useAppState();
-  const account = accounts.find(({ user_id }) => user_id === userId);
-  const fromTabRoot = isNativeTabRoot(route, account);
+  const fromTabRoot = isNativeTabRoot(route, useAccount(userId));
   const press = useCallback(
     (tab: NativeTab) => {
       if (!tab.route) return openSheet('sync');
@@ -59,11 +57,10 @@ function useTabPress(userId: string, route: string, tabs: NativeTab[], active: N
 }
 
 function TabBar({ userId, route }: { userId: string; route: string }) {
-  const { accounts } = useAppState();
   const params = useGlobalSearchParams();
   const insets = useSafeAreaInsets();
   const { ui } = useTheme();
-  const tabs = nativeTabs(accounts.find(({ user_id }) => user_id === userId));
+  const tabs = nativeTabs(useAccount(userId));
   const active = activeNativeTab(route, params);
   const { press, fromTabRoot } = useTabPress(userId, route, tabs, active);
   useToastClearance(BAR_HEIGHT + insets.bottom);

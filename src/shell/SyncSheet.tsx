@@ -1,7 +1,6 @@
 /** What waits on this phone and why, with the buttons that send it or fetch what is new. */
 import { useRouter } from 'expo-router';
 import { StyleSheet, Text, View } from 'react-native';
-import { useAppState } from '../app-state/appState';
 import { heading } from '../kit/accessibility';
 import { Button } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
@@ -15,13 +14,13 @@ import { unsentText } from './AccountSheet';
 import { BottomSheet, SheetRow } from './BottomSheet';
 import { homeRoute } from './navigation';
 import { OfflineNotice } from './stateViews';
+import { useAccount } from './useAccount';
 
 export function SyncSheet() {
   const { sheet, userId, sync, closeSheet, sendNow, refreshNow } = useShell();
-  const { accounts } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const account = useAccount(userId);
   const standalone = account?.standalone === true;
   const { work, busy, offline, result } = sync;
   const nothingToSend = work !== null && work.unsent === 0 && work.unsentFiles === 0;

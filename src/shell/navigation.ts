@@ -1,5 +1,4 @@
 /** Which bars and tabs a page has and where they lead: on the phone by account, in the browser by the user's roles. */
-
 import type { AccessTraining } from '../model/access';
 import type { AccountRecord } from '../model/account';
 import { offlineEnginePlatform } from '../server/platformFamily';

@@ -10,6 +10,8 @@ import { Row, Screen, useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
 import { t } from '../language/i18n';
 import { randomUUID } from '../platform/crypto';
+import { routeParam } from '../shell/navigation';
+import { useAccount } from '../shell/useAccount';
 import { isUnlocked } from '../store/interviewerDb';
 import { backupReminder } from './backupReminder';
 import { standaloneProfileMissingText } from './offlineProfile';
@@ -24,19 +26,18 @@ const TABS: { status: RecordStatus; label: string; none: string }[] = [
   { status: 'coded', label: 'standaloneCoded', none: 'standaloneNoCoded' },
 ];
 
-const first = (param: string | string[] | undefined) => (Array.isArray(param) ? param[0] : param);
-
 export function StandaloneHome() {
   const params = useLocalSearchParams();
-  const { ready, accounts } = useAppState();
-  const userId = first(params.userId);
-  const account = accounts.find(({ user_id }) => user_id === userId);
+  const { ready } = useAppState();
+  const account = useAccount(routeParam(params, 'userId'));
   if (!ready) return null;
   if (!account?.standalone) return <RedirectHome />;
   if (!isUnlocked(account.user_id)) {
     return <Redirect href={{ pathname: '/unlock', params: { userId: account.user_id } }} />;
   }
-  return <Records userId={account.user_id} name={account.name} listOnly={first(params.view) === 'interviews'} />;
+  return (
+    <Records userId={account.user_id} name={account.name} listOnly={routeParam(params, 'view') === 'interviews'} />
+  );
 }
 
 /** Times are compared as text, as they were stored. */

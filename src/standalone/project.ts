@@ -1,5 +1,4 @@
 // Standalone work has no server that describes its project and serves its questionnaire: the app itself does both here.
-
 import { WHO_VA_2022_TRANSLATIONS } from '@corvelle/quellform/who2022/translations';
 import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
 import type { ResolvedDefinition } from '../definitions/formDefinitionRuntime';
