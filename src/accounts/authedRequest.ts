@@ -5,11 +5,19 @@
 import type { AccessSummary } from '../model/access';
 import type { TokenSet } from '../model/account';
 import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
-import { AUTH_API, type JsonReply, type RawReply, type RequestOptions, requestJson, requestRaw } from '../server/api';
+import {
+  AUTH_API,
+  type JsonReply,
+  type RawReply,
+  type RequestOptions,
+  requestJson,
+  requestRaw,
+  trainingScopedPath,
+} from '../server/api';
 import { APP_VERSION } from '../server/appVersion';
 import { ErrorCode } from '../server/errorCodes';
 import { correctedNow } from '../server/phoneClock';
-import { scopeFor, trainingScopedPath } from '../server/training';
+import { scopeFor } from '../server/training';
 import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
 import { attachmentMediaExtension } from '../store/attachmentPaths';
 import { unsentWorkCount } from '../store/interviewerDb';

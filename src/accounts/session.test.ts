@@ -8,7 +8,7 @@ import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '.
 import { acceptDeviceTerms, refreshAccessSummary, refreshAccessSummaryForAction } from './accessRefresh';
 import { rememberTrainingProject } from './accountAccess';
 import { loadAccounts, loadTokens, subscribeAccessChanges, subscribeAccountChanges } from './accounts';
-import { authedRequest, getAuthenticatedAttachmentSource } from './authedRequest';
+import { authedRequest, getAuthenticatedAttachmentSource, withAuthRetry } from './authedRequest';
 import { passwordEnrolAndSignIn } from './enrolment';
 import { signIn, unlockInterviewer } from './signIn';
 import { signOut } from './signOut';
@@ -60,7 +60,6 @@ test('a burst of requests with an old token costs one refresh', async () => {
 
   // A request that began with the old token finds the new one.
   const [old, current] = [{ access_token: 'old' }, await loadTokens(USER)];
-  const { withAuthRetry } = await import('./authedRequest');
   const send = vi.fn(async (token: string) => {
     if (token === 'old') throw new ApiError(401);
     return token;

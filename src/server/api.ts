@@ -74,6 +74,12 @@ const ofBrowserSession = ({ base, options }: Exchange) => base === '' && options
 // The phone has no page; only a browser's window has both.
 const pageLocation = () => (typeof location === 'undefined' || !location.href ? undefined : location);
 
+/** The same path, marked as a request of training. */
+export const markTraining = (path: string): string => `${path}${path.includes('?') ? '&' : '?'}training=1`;
+
+export const trainingScopedPath = (path: string, training: boolean): string =>
+  training && !/[?&]training=/.test(path) ? markTraining(path) : path;
+
 /** Replaces whatever may identify a person, case or draft, so that paths can stand in error texts and logs. */
 export function maskApiPath(path: string): string {
   const identifies = (segment: string) =>
@@ -132,11 +138,6 @@ export function abortClientRequests(): void {
   for (const request of running) request.abort();
 }
 
-function scopedPath({ path, options }: Exchange): string {
-  if (!options.csrf?.training || /[?&]training=/.test(path)) return path;
-  return `${path}${path.includes('?') ? '&' : '?'}training=1`;
-}
-
 function addCredentialHeaders(headers: Record<string, string>, exchange: Exchange): void {
   const { token, csrf, background } = exchange.options;
   if (token !== undefined) {
@@ -169,7 +170,7 @@ async function send<T>(
   try {
     assertOnline();
     addCredentialHeaders(headers, exchange);
-    const reply = await serverFetch(base + scopedPath(exchange), {
+    const reply = await serverFetch(base + trainingScopedPath(exchange.path, options.csrf?.training === true), {
       method: options.method ?? 'GET',
       credentials: fromBrowser ? 'include' : 'omit',
       cache: 'no-store',

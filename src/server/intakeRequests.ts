@@ -63,7 +63,6 @@ const DEATHS_PER_PAGE = '50';
 
 const malformed = (status = 200) => new ApiError(status, 'malformed_response');
 const segment = encodeURIComponent;
-const inTraining = (csrf: CsrfContext | undefined) => (csrf?.training ? '?training=1' : '');
 const caseLink = (casesLink: string, caseId: string) => `${casesLink.replace(/\/+$/, '')}/${segment(caseId)}`;
 
 /** The query of the parameters that are set, in the order given; nothing when none is. */
@@ -172,7 +171,7 @@ export function getCases(
 }
 
 export const getCaseDetail = (casesLink: string, caseId: string, csrf?: CsrfContext): Body =>
-  requestClientJson(`${caseLink(casesLink, caseId)}${inTraining(csrf)}`, { csrf });
+  requestClientJson(caseLink(casesLink, caseId), { csrf });
 
 export const logContactAttempt = (casesLink: string, caseId: string, body: object, csrf?: CsrfContext): Body =>
   post(`${caseLink(casesLink, caseId)}/attempts`, body, csrf);
@@ -189,7 +188,7 @@ export const registerDeath = (deathsLink: string, body: object, csrf?: CsrfConte
 export const startDraft = (draftsLink: string, body: object, csrf?: CsrfContext): Body => post(draftsLink, body, csrf);
 
 export const getDraft = (draftsLink: string, draftId: string, csrf?: CsrfContext): Body =>
-  requestClientJson(`${draftsLink}/${segment(draftId)}${inTraining(csrf)}`, { csrf });
+  requestClientJson(`${draftsLink}/${segment(draftId)}`, { csrf });
 
 function parseSubmitReply(status: number, body: JsonObject | undefined): SubmitDraftReply {
   const { draft, va_sid, superseded, validation_err, kept, locked, can_code_now } = body ?? {};

@@ -82,12 +82,12 @@ export type Patience = <T>(request: () => Promise<T>) => Promise<T>;
  */
 export function startPatience(): Patience {
   let isOver = false;
-  let isWaiting = 0;
+  let waiting = 0;
   const over = new Promise<never>((_, reject) => {
     setTimeout(
       () => {
         isOver = true;
-        if (isWaiting > 0) spellInVain = spell;
+        if (waiting > 0) spellInVain = spell;
         reject(new NetworkError(new Error('no answer soon')));
       },
       spell === spellInVain ? LITTLE_PATIENCE_MS : PATIENCE_MS,
@@ -96,11 +96,11 @@ export function startPatience(): Patience {
   over.catch(() => {});
   return async (request) => {
     if (isOver) return over;
-    isWaiting += 1;
+    waiting += 1;
     try {
       return await Promise.race([request(), over]);
     } finally {
-      isWaiting -= 1;
+      waiting -= 1;
     }
   };
 }
@@ -123,6 +123,7 @@ export function onReconnect(callback: () => void): () => void {
 export function resetNetwork(): void {
   offline = false;
   spell = 0;
+  spellInVain = undefined;
   subscribers.clear();
   reconnectCallbacks.clear();
 }

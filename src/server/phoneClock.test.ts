@@ -1,5 +1,5 @@
 import { answerRequestsWith } from '../platform/http.node';
-import { resetSecureStore, secureItems } from '../platform/secureStore.node';
+import { resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';
 import {
   clockLevel,
   clockOffsetField,
@@ -59,7 +59,6 @@ test('the difference survives a restart, unless it was measured since or is dama
   expect(getPhoneClock()?.offsetSeconds).toBe(5);
 
   resetPhoneClock();
-  const { setSecureItem } = await import('../platform/secureStore');
   await setSecureItem('phone_clock', stored.replace('3600', '36.5'));
   await loadPhoneClock();
   expect(getPhoneClock()).toBeUndefined();

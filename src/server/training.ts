@@ -4,7 +4,9 @@
  */
 import type { AccessProject, AccessSummary } from '../model/access';
 import type { CsrfContext } from '../model/errors';
-import { type JsonObject, requestClientJson } from './api';
+import { type JsonObject, markTraining, requestClientJson } from './api';
+
+export { trainingScopedPath } from './api';
 
 export const TRAINING_ROUTES = {
   interview: '/training/interview',
@@ -31,16 +33,11 @@ export const scopeFor = (trainingProjectId?: string | null, projectId?: string |
 export const isTrainingProject = ({ training }: TrainingPart, projectId?: string | null): boolean =>
   scopeFor(training?.project_id, projectId);
 
-const marked = (path: string) => `${path}${path.includes('?') ? '&' : '?'}training=1`;
-
-export const trainingScopedPath = (path: string, training: boolean): string =>
-  training && !/[?&]training=/.test(path) ? marked(path) : path;
-
 /** The same request function, for the browser while it works in the training scope. */
 export const trainingRequester =
   <Options extends unknown[], Result>(request: (path: string, ...options: Options) => Result) =>
   (path: string, ...options: Options): Result =>
-    request(marked(path), ...options);
+    request(markTraining(path), ...options);
 
 /** With the training project among the projects, so that interviews can be collected there. */
 export function withTrainingCollection(access: AccessSummary): AccessSummary {
