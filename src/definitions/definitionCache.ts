@@ -8,6 +8,7 @@ import {
   FormDefinitionError,
   filled,
   identityKey,
+  isDamaged,
 } from './definitionIdentity';
 import { type VerifiedDefinition, verifyAgain, verifyAndCompileDefinition } from './formDefinitions';
 
@@ -21,8 +22,6 @@ const TABLE = `CREATE TABLE IF NOT EXISTS form_definitions (
   etag TEXT,
   PRIMARY KEY (account_id, project_id, instrument_code, composed_version, sha256)
 )`;
-
-const CORRUPT = ['definition_hash_mismatch', 'definition_version_mismatch', 'invalid_definition'];
 
 /** What overlapped a change of its project must not be remembered: each change raises these numbers. */
 interface ProjectState {
@@ -84,7 +83,7 @@ function createCache(db: StoreHandle, accountId: string) {
       memo.set(identityKey(identity), value);
       return value;
     } catch (error) {
-      if (error instanceof FormDefinitionError && CORRUPT.includes(error.code)) return null;
+      if (isDamaged(error)) return null;
       throw error;
     }
   }

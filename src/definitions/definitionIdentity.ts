@@ -29,6 +29,16 @@ export class FormDefinitionError extends Error {
   }
 }
 
+const DAMAGED: readonly FormDefinitionCode[] = [
+  'definition_hash_mismatch',
+  'definition_version_mismatch',
+  'invalid_definition',
+];
+
+/** Whether a stored definition is no longer what it was, as opposed to one that this engine is too old for. */
+export const isDamaged = (error: unknown): boolean =>
+  error instanceof FormDefinitionError && DAMAGED.includes(error.code);
+
 export const filled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
 export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 

@@ -3,8 +3,9 @@
 import type { InstrumentDefinition } from '@corvelle/quellform/surface';
 import { type DefinitionPin, PinnedDefinitionError, readDefinitionPin, withDefinitionPin } from '../model/draft';
 import { ApiError } from '../model/errors';
+import { isRecord, type JsonObject } from '../server/records';
 import type { DefinitionCache } from './definitionCache';
-import { type DefinitionIdentity, FormDefinitionError, INSTRUMENT_CODE, isSha256 } from './definitionIdentity';
+import { type DefinitionIdentity, FormDefinitionError, filled, INSTRUMENT_CODE, isSha256 } from './definitionIdentity';
 import {
   downloadHistoricalDefinition,
   FormDefinitionHistoryError,
@@ -137,18 +138,19 @@ export async function resolveNewInterviewDefinition(interview: NewInterview): Pr
   if (!instrumentVersion || !isSha256(definitionSha256)) throw new FormDefinitionError('invalid_identity');
 
   const identity = identityOf(interview, instrumentVersion, definitionSha256);
-  const accept = async (definition: VerifiedDefinition) => {
+  const check = (definition: VerifiedDefinition) => {
     if (!extensionsAccepted(readDefinitionExtensions(definition), options.extensions)) {
       throw new FormDefinitionError('invalid_definition');
     }
   };
   const stored = await cache.get(identity);
   if (stored) {
-    await accept(stored);
+    check(stored);
     await interview.onServedDefinition();
     return served(stored, interview);
   }
 
+  // Whatever else goes wrong with a download speaks against the definition, not against the network.
   let outage = false;
   const request: DefinitionRequest = async (path, requestOptions) => {
     try {
@@ -167,7 +169,7 @@ export async function resolveNewInterviewDefinition(interview: NewInterview): Pr
     if (outage) return fallback();
     throw error;
   }
-  await accept(value);
+  check(value);
   await cache.put(value);
   await interview.onServedDefinition();
   return served(value, interview);
@@ -176,14 +178,12 @@ export async function resolveNewInterviewDefinition(interview: NewInterview): Pr
 /** A begun interview keeps the languages it was answered in, also after the project has dropped them. */
 function languagesOf(
   { narrationLanguageCodes, interviewLanguages }: ProjectLanguages,
-  envelope: object,
+  { data }: JsonObject,
 ): ProjectLanguages {
-  const data = 'data' in envelope && typeof envelope.data === 'object' ? envelope.data : null;
-  const answer = (name: string) => (data as Record<string, unknown> | null)?.[name];
-  const [narrated, conducted] = [answer('narr_language'), answer('language')];
+  const { narr_language: narrated, language: conducted } = isRecord(data) ? data : {};
   return {
     narrationLanguageCodes:
-      typeof narrated === 'string' && narrated.trim() !== '' && !narrationLanguageCodes.includes(narrated)
+      filled(narrated) && !narrationLanguageCodes.includes(narrated)
         ? [...narrationLanguageCodes, narrated]
         : narrationLanguageCodes,
     interviewLanguages:
@@ -222,30 +222,30 @@ async function downloadPinned(
 
 const sameSet = (one: readonly string[], other: readonly string[]) => sameNames([...one].sort(), [...other].sort());
 
+const unknownDefinition = () => new PinnedDefinitionError('unknown_saved_definition');
+
+/** An interview without a pin was begun on a built-in questionnaire and needs the very same again. */
+async function resolveUnpinned(
+  { legacyDefinitionExtensions, bundledLegacyDefinitions, bundledOriginal, adoptCurrentDefinition }: SavedInterview,
+  version: unknown,
+  languages: ProjectLanguages,
+): Promise<ResolvedDefinition> {
+  if (!filled(version)) throw unknownDefinition();
+  const isMeant = ({ instrumentVersion, extensions }: BundledDefinition, wanted: readonly string[] | undefined) =>
+    instrumentVersion === version && wanted !== undefined && sameSet(extensions, wanted);
+  const legacy = bundledLegacyDefinitions.find((candidate) => isMeant(candidate, legacyDefinitionExtensions));
+  if (legacy) return bundled(legacy, languages);
+  if (bundledOriginal && isMeant(bundledOriginal, [])) return bundled(bundledOriginal, languages);
+  if (adoptCurrentDefinition) return adoptCurrentDefinition();
+  throw unknownDefinition();
+}
+
 export async function resolveSavedEnvelopeDefinition(interview: SavedInterview): Promise<ResolvedDefinition> {
   const { envelope, cache } = interview;
-  const unknown = () => new PinnedDefinitionError('unknown_saved_definition');
-  if (typeof envelope !== 'object' || envelope === null || Array.isArray(envelope)) throw unknown();
-  const { instrumentId, instrumentVersion } = envelope as Record<string, unknown>;
-  if (!INSTRUMENT_IDS.includes(instrumentId as string)) throw unknown();
+  if (!isRecord(envelope) || !INSTRUMENT_IDS.includes(envelope.instrumentId as string)) throw unknownDefinition();
   const languages = languagesOf(interview, envelope);
   const pin = readDefinitionPin(envelope);
-
-  if (!pin) {
-    if (typeof instrumentVersion !== 'string' || instrumentVersion.trim() === '') throw unknown();
-    const { legacyDefinitionExtensions: extensions, bundledOriginal: original } = interview;
-    const legacy =
-      extensions &&
-      interview.bundledLegacyDefinitions.find(
-        (candidate) => candidate.instrumentVersion === instrumentVersion && sameSet(candidate.extensions, extensions),
-      );
-    if (legacy) return bundled(legacy, languages);
-    if (original?.extensions.length === 0 && original.instrumentVersion === instrumentVersion) {
-      return bundled(original, languages);
-    }
-    if (interview.adoptCurrentDefinition) return interview.adoptCurrentDefinition();
-    throw unknown();
-  }
+  if (!pin) return resolveUnpinned(interview, envelope.instrumentVersion, languages);
 
   const identity = identityOf(interview, pin.instrumentVersion, pin.definitionSha256);
   let definition = await cache.get(identity);

@@ -2,10 +2,12 @@
 import type { Expression, InstrumentDefinition } from '@corvelle/quellform/surface';
 import { sha256Hex } from '../platform/crypto';
 import type { RawReply } from '../server/api';
+import { isRecord } from '../server/records';
 import {
   assertIdentity,
   type DefinitionIdentity,
   FormDefinitionError,
+  isDamaged,
   isSha256,
   sameIdentity,
 } from './definitionIdentity';
@@ -33,9 +35,6 @@ export type DefinitionRequest = (
 ) => Promise<Pick<RawReply, 'status' | 'body'> & { headers: Pick<RawReply['headers'], 'etag' | 'definitionSha256'> }>;
 
 type Reply = Awaited<ReturnType<DefinitionRequest>>;
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const NODE_MEMBERS: Record<string, string[]> = {
   literal: ['value'],
@@ -164,8 +163,6 @@ export async function readDownload(reply: Reply, identity: DefinitionIdentity): 
 export const definitionPath = ({ instrumentCode, projectId }: DefinitionIdentity): string =>
   `/api/v1/instruments/${encodeURIComponent(instrumentCode)}/definition?project_id=${encodeURIComponent(projectId)}`;
 
-const USELESS_COPY = ['definition_hash_mismatch', 'invalid_definition', 'definition_version_mismatch'];
-
 export async function downloadCurrentDefinition({
   identity,
   cached,
@@ -181,7 +178,7 @@ export async function downloadCurrentDefinition({
     try {
       copy = await verifyAgain(cached);
     } catch (error) {
-      if (!(error instanceof FormDefinitionError && USELESS_COPY.includes(error.code))) throw error;
+      if (!isDamaged(error)) throw error;
     }
   }
   const { reply, unchanged } = await requestDefinition(request, definitionPath(identity), copy);

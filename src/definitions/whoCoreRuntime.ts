@@ -1,4 +1,4 @@
 import * as engine from '@corvelle/quellform/surface';
 
-/** The questionnaire engine. On the phone it is part of the app; the browser front end loads it when it is needed. */
+/** The questionnaire engine, asked for in the same way as from the browser front end's loader, which must fetch it. */
 export const loadWhoCoreRuntime = async (): Promise<typeof engine> => engine;
