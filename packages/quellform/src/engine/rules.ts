@@ -50,25 +50,17 @@ export function relevanceTest(instrument: InstrumentDefinition, calculated: Answ
   return (question: QuestionRecord) => question.sectionPath.every(testSection) && holds(question.relevant, calculated);
 }
 
-export function isQuestionRelevantWithCalculatedData(
+export const isQuestionRelevantWithCalculatedData = (
   instrument: InstrumentDefinition,
   question: QuestionRecord,
   calculated: AnswerMap,
-): boolean {
-  const { sectionsByName } = getInstrumentRuntimeIndex(instrument);
-  return (
-    question.sectionPath.every((name) => holds(sectionsByName.get(name)?.relevant, calculated)) &&
-    holds(question.relevant, calculated)
-  );
-}
+): boolean => relevanceTest(instrument, calculated)(question);
 
-export function isQuestionRelevant(
+export const isQuestionRelevant = (
   instrument: InstrumentDefinition,
   question: QuestionRecord,
   answers: AnswerMap,
-): boolean {
-  return isQuestionRelevantWithCalculatedData(instrument, question, applyCalculations(instrument, answers));
-}
+): boolean => isQuestionRelevantWithCalculatedData(instrument, question, applyCalculations(instrument, answers));
 
 /** The relevance expressions that stand between a question and the page, outermost first. */
 export function relevanceExpressions(

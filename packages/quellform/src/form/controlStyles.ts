@@ -138,7 +138,6 @@ export const controlStyles = {
   datePartYear: role({ width: 68 }),
   dateSeparator: role({ fontSize: 16, lineHeight: 24 }, { color: 'muted' }),
   hiddenPicker: role({ position: 'absolute', width: 1, height: 1, opacity: 0 }),
-  dateInput: role({ width: 192, maxWidth: '100%' }),
   timeInput: role({ width: 144, maxWidth: '100%' }),
   dateTimeInput: role({ width: 256, maxWidth: '100%' }),
   dateButton: role({ flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between', gap: 12 }),
@@ -151,7 +150,6 @@ export const controlStyles = {
   hidden: role({ position: 'absolute', width: 1, height: 1, overflow: 'hidden', opacity: 0 }),
 
   // buttons
-  actions: role({ flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 8 }),
   actionRow: role({ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'stretch', gap: 8, marginTop: 8 }),
   button: role(
     { minHeight: 44, borderRadius: 8, paddingHorizontal: 18, paddingVertical: 12, ...centred },

@@ -134,7 +134,6 @@ export const formStyles = {
   }),
   navText: role({ flexShrink: 1, textAlign: 'center' }),
   navSmallText: role({ fontSize: 14 }),
-  icon: role({ width: 20, height: 20, flexShrink: 0 }),
   draftStatus: role(
     { marginTop: 8, marginBottom: 24, fontSize: 13, lineHeight: 18, textAlign: 'right' },
     { color: 'muted' },
