@@ -45,10 +45,7 @@ export async function refreshAccessSummaryOnce(userId: string): Promise<AccessSu
 export function refreshAccessSummary(userId: string): Promise<AccessSummary | undefined> {
   let running = refreshes.get(userId);
   if (!running) {
-    const started = refreshAccessSummaryOnce(userId).finally(() => {
-      if (refreshes.get(userId) === started) refreshes.delete(userId);
-    });
-    running = started;
+    running = refreshAccessSummaryOnce(userId).finally(() => refreshes.delete(userId));
     refreshes.set(userId, running);
   }
   return running;

@@ -118,7 +118,7 @@ async function accountAccessOf(access: AccessSummary): Promise<AccountAccess> {
     registeredDeaths: capabilities.registeredDeaths,
     // The public demo coding alone makes nobody a coder.
     coding: access.roles.includes('coder') || access.roles.includes('coding_tester'),
-    reviewing: access.roles.includes('reviewer'),
+    reviewing: capabilities.reviewing,
     supervision: capabilities.supervision,
     offlineCodingProjects: offlineCodingProjectIds(access),
     digest: await sha256Hex(stableAccessJson({ roles: access.roles, projects: withTraining.projects })),

@@ -1,4 +1,5 @@
 /** Which servers a phone may talk to, and the QR codes that bring one to it. */
+import { isRecord, type JsonObject } from '../server/records';
 
 /** The operator's settings of this build; without them it belongs to the practice server. */
 export const ENROLMENT_DOMAIN = (process.env.EXPO_PUBLIC_ENROLMENT_DOMAIN || 'tamsel.example').toLowerCase();
@@ -75,13 +76,16 @@ export const demoServerOrigin = (): string => DEMO_SERVER;
 export const isDemoServer = (origin: string | null | undefined): boolean => origin?.toLowerCase() === DEMO_SERVER;
 
 /** Codes that travelled through a text processor come with its quotation marks. */
-function parseQr(text: string): unknown {
+function parseQr(text: string): JsonObject {
   const plain = text.replace(/[\u201c-\u201f\u2033]/g, '"').replace(/[\u2018-\u201b\u2032]/g, "'");
+  let value: unknown;
   try {
-    return JSON.parse(plain);
+    value = JSON.parse(plain);
   } catch {
-    throw new EnrolmentError('errBadQr');
+    // Told below.
   }
+  if (!isRecord(value)) throw new EnrolmentError('errBadQr');
+  return value;
 }
 
 const matches = (pattern: RegExp, value: unknown): value is string => typeof value === 'string' && pattern.test(value);
@@ -92,24 +96,20 @@ function allowedServer(server: string): string {
   return origin;
 }
 
-export function parseEnrolmentQr(text: string): EnrolmentQr {
-  const value = parseQr(text);
-  if (typeof value === 'object' && value !== null && !Array.isArray(value)) {
-    const { v, server, enroll, project } = value as Record<string, unknown>;
-    if (v === 1 && typeof server === 'string' && matches(CODE, enroll) && matches(PROJECT, project)) {
-      return { server: allowedServer(server), code: enroll, project };
-    }
+function enrolmentOf({ v, server, enroll, project }: JsonObject): EnrolmentQr {
+  if (v !== 1 || typeof server !== 'string' || !matches(CODE, enroll) || !matches(PROJECT, project)) {
+    throw new EnrolmentError('errBadQr');
   }
-  throw new EnrolmentError('errBadQr');
+  return { server: allowedServer(server), code: enroll, project };
 }
+
+export const parseEnrolmentQr = (text: string): EnrolmentQr => enrolmentOf(parseQr(text));
 
 /** Reads what the enrolment screen scans: a code for a new device, or a one-time sign-in. */
 export function parseScannedQr(text: string): ScannedQr {
   const value = parseQr(text);
-  if (typeof value !== 'object' || value === null || !('sign_in' in value)) {
-    return { kind: 'enroll', ...parseEnrolmentQr(text) };
-  }
-  const { v, server, sign_in } = value as Record<string, unknown>;
+  if (!('sign_in' in value)) return { kind: 'enroll', ...enrolmentOf(value) };
+  const { v, server, sign_in } = value;
   if (v !== 1 || typeof server !== 'string' || !matches(TOKEN, sign_in)) throw new EnrolmentError('errBadQr');
   return { kind: 'sign_in', server: allowedServer(server), token: sign_in };
 }
