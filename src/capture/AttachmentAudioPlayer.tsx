@@ -1,5 +1,6 @@
 /** Plays a recording: play or pause, a bar to jump in it, and how far it is. */
-import { useEffect, useRef, useState } from 'react';
+import type { AudioPlayerProps } from '@corvelle/quellform/native';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, icons } from '../kit/icons';
 import { Touchable } from '../kit/Touchable';
@@ -7,38 +8,29 @@ import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
 import { type AudioPlayer, createPlayer, type PlayerStatus } from '../platform/audio';
 
-export interface AttachmentAudioPlayerProps {
-  uri: string;
-  accessibilityLabel: string;
-  onError: () => void;
-}
-
 const AT_START: PlayerStatus = { playing: false, position: 0, duration: 0, finished: false, failed: false };
 
 const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, '0');
 /** Minutes and seconds; long recordings have more than 60 minutes. */
-export const playingTime = (seconds: number): string => `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
+const playingTime = (seconds: number): string => `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 
 /** From the left edge of what was pressed; a browser has its own name for it. */
 const pressedAt = ({ locationX, offsetX }: { locationX?: number; offsetX?: number }): number =>
   locationX ?? offsetX ?? 0;
 
-export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: AttachmentAudioPlayerProps) {
+export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: AudioPlayerProps) {
   const { ui, typography } = useTheme();
   const player = useRef<AudioPlayer>(undefined);
   const [status, setStatus] = useState(AT_START);
   const [width, setWidth] = useState(0);
-  const failed = useRef(onError);
-  useEffect(() => {
-    failed.current = onError;
-  });
+  const fail = useEffectEvent(onError);
 
   useEffect(() => {
     const made = createPlayer(uri);
     player.current = made;
     const unsubscribe = made.onStatus((next) => {
       setStatus(next);
-      if (next.failed) failed.current();
+      if (next.failed) fail();
       if (next.finished) {
         made.pause();
         made.seekTo(0);

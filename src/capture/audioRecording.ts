@@ -33,6 +33,7 @@ export const watchInterruptions = (onInterruption: () => void): (() => void) =>
 /** Milliseconds that no change of the phone's clock touches. */
 const elapsed = () => Math.round(performance.now());
 
+/** Failing to, the phone only plays more quietly. */
 const endRecordingMode = () => setRecordingMode(false).catch(() => {});
 
 async function startRecorder(): Promise<AudioRecorder> {
@@ -137,6 +138,7 @@ export async function startAudioRecording(
 
   const elapsedMs = () => Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : elapsed() - since));
 
+  /** What fails at the limit fails again, and is told, when the user stops the recording. */
   const startLimit = () => {
     limit = setTimeout(() => void finish().catch(() => {}), AUDIO_MAX_MS - elapsedMs());
   };
@@ -180,6 +182,7 @@ export async function startAudioRecording(
     clearTimeout(limit);
   }
 
+  // A recorder that cannot pause goes on: too much is better than too little.
   const endInterruptions = watchInterruptions(() => void pause().catch(() => {}));
   startLimit();
 

@@ -74,6 +74,7 @@ export function useAttachmentServices({ db, draftId, projectId = null }: Attachm
     let current = true;
     getServerAttachments(db, draftId).then(
       (ids) => current && setOnServer(new Set(ids)),
+      // Without the list, a picture that only the server has is called missing.
       () => {},
     );
     return () => {

@@ -30,6 +30,7 @@ const confirm = (texts: Facility['texts']): Promise<boolean> =>
     showAlert(t(`${texts}Title`), t(`${texts}Body`), buttons, false);
   });
 
+/** A phone that has no such settings leaves the user where they are. */
 const offerSettings = (texts: Facility['texts']): void =>
   showAlert(t(`${texts}DeniedTitle`), t(`${texts}DeniedBody`), [
     { text: t('cancel'), style: 'cancel' },
