@@ -5,7 +5,7 @@ import type { AccessSummary, RegisteredDeathPage } from '../model/access';
 import { ApiError } from '../model/errors';
 import { parseRegisteredDeathPage } from '../server/accessSummary';
 import { INTAKE_API } from '../server/api';
-import { isRecord } from '../server/records';
+import { isRecord, isText } from '../server/records';
 import { registeredWithoutCase } from '../store/cases';
 
 /** A registered death as its correction reads it. Members that are not named here pass unchecked. */
@@ -26,7 +26,6 @@ export interface RegisteredDeathIds {
 const DEATHS = `${INTAKE_API}/deaths`;
 const PAGE_SIZE = '50';
 
-const isText = (value: unknown): value is string => typeof value === 'string';
 const isOptionalText = (value: unknown) => value === undefined || value === null || isText(value);
 const hasTexts = (record: unknown, names: readonly string[]): boolean =>
   isRecord(record) && names.every((name) => isOptionalText(record[name]));

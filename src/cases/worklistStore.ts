@@ -6,7 +6,7 @@ import { dropWorklist, heldWorklist } from '../app-state/worklistCache';
 import { errorText } from '../kit/errorText';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
-import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { isSessionEnd, SessionRevokedError } from '../model/errors';
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import { showAlert } from '../platform/dialogs';
@@ -67,8 +67,6 @@ const REVISIONS_FRESH_MS = 60_000;
 const whenIdle = (work: () => void) => void (globalThis.requestIdleCallback ?? setTimeout)(work);
 const always: Check = () => true;
 const ignore = () => {};
-
-const isSessionEnd = (error: unknown) => error instanceof SessionRevokedError || error instanceof SignInRequiredError;
 
 export function createWorklistStore(userId: string, host: WorklistHost, online: OnlineCases) {
   let state: WorklistState = startState(unlockedDb(userId), heldWorklist<WorklistSnapshot>(userId));

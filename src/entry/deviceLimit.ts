@@ -1,6 +1,6 @@
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
-import { isRecord } from '../server/records';
+import { isCount, isFilledText, isRecord, isText } from '../server/records';
 
 /** One of the phones on which an account is signed in. */
 export interface AccountPhone {
@@ -11,13 +11,11 @@ export interface AccountPhone {
 }
 
 const isAbsent = (value: unknown) => value === undefined || value === null;
-const isTextOrAbsent = (value: unknown) => isAbsent(value) || typeof value === 'string';
-const isCount = (value: unknown) => Number.isInteger(value) && (value as number) >= 0;
+const isTextOrAbsent = (value: unknown) => isAbsent(value) || isText(value);
 
 const isPhone = (value: unknown): value is AccountPhone =>
   isRecord(value) &&
-  typeof value.device_id === 'string' &&
-  value.device_id !== '' &&
+  isFilledText(value.device_id) &&
   isTextOrAbsent(value.label) &&
   isTextOrAbsent(value.last_seen_at) &&
   (isAbsent(value.unsent_count) || isCount(value.unsent_count));

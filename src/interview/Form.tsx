@@ -7,6 +7,7 @@ import { errorText } from '../kit/errorText';
 import { Screen } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
+import { isUuid } from '../server/records';
 import { routeParam } from '../shell/navigation';
 import { useAccount } from '../shell/useAccount';
 import { standaloneTranslationVersion } from '../standalone/translations';
@@ -24,8 +25,6 @@ import { useInterviewLoading } from './useInterviewLoading';
 import { useInterviewSaving } from './useInterviewSaving';
 import { useStableAccount } from './useStableAccount';
 
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
-
 const PARAMS = ['userId', 'draftId', 'projectId', 'siteId', 'orgUnitId', 'deathId', 'clientDeathId'] as const;
 
 export function Form() {
@@ -34,7 +33,7 @@ export function Form() {
   const given = useLocalSearchParams();
   const params: InterviewParams = Object.fromEntries(PARAMS.map((name) => [name, routeParam(given, name)]));
   const account = useStableAccount(useAccount(params.userId));
-  const draftId = UUID.test(params.draftId ?? '') ? params.draftId : undefined;
+  const draftId = isUuid(params.draftId) ? params.draftId : undefined;
   useEffect(holdRefresh, [holdRefresh]);
   const currentLockVersion = useRef(lockVersion);
   useEffect(() => {

@@ -42,7 +42,7 @@ import { canStartDeathInterview } from '../store/deathActions';
 import { getDraftRow } from '../store/draftLists';
 import { type InterviewerRecall, RECALL_META_KEY } from '../store/interviewerRecall';
 import { getMeta, setMeta } from '../store/meta';
-import { getRegistration, prefillFromRegistration, resolveDraftHost } from '../store/registrations';
+import { caseOfRegistration, getRegistration, prefillFromRegistration, resolveDraftHost } from '../store/registrations';
 import { fetchCaseDetail } from '../sync/caseList';
 import { reconcileCaseDraft } from '../sync/draftSync';
 import { draftSyncDefaults, startsDirectly, targetsFrom } from '../sync/interviewTargets';
@@ -240,7 +240,14 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   const caseTakesInterviews = Boolean(caseDetail?.prefill) && canStartDeathInterview(caseDetail?.state);
   const mayNotStart =
     !row && ((deathId && !caseTakesInterviews) || (clientDeathId && registration?.state !== 'pending'));
-  if (!host || host === 'completed' || mayNotStart) return router.back();
+  if (!host || host === 'completed' || mayNotStart) {
+    // A sync may send the registration while its interview is being opened: then the interview is its case's.
+    const registered = row || deathId || !clientDeathId ? undefined : await caseOfRegistration(db, clientDeathId);
+    if (!registered) return router.back();
+    const { clientDeathId: _, ...others } = params;
+    if (isCurrent()) router.replace({ pathname: '/form', params: { ...others, deathId: registered.death_id } });
+    return;
+  }
 
   const user = reference?.bootstrap.user;
   if (clientDeathId && registration && user) {

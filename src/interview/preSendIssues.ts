@@ -2,6 +2,7 @@
 // somebody can tell later whose death it was, or which house was visited.
 import type { Answers, AnswerValue } from '../model/draft';
 import { correctedNow } from '../server/phoneClock';
+import { localToday } from '../store/registrationRules';
 
 export interface PreSendIssue {
   /** A text key. */
@@ -24,16 +25,13 @@ const DATE_LENGTH = 'yyyy-mm-dd'.length;
 
 const textOf = (answer: AnswerValue): string => (answer === undefined || answer === null ? '' : String(answer).trim());
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
 /** Only the first ten characters count. */
 function validPastDate(text: string, today: Date): boolean {
   const day = text.slice(0, DATE_LENGTH);
   if (!/^\d{4}-\d{2}-\d{2}$/.test(day)) return false;
   const time = new Date(`${day}T00:00:00Z`);
   const exists = !Number.isNaN(time.getTime()) && time.toISOString().startsWith(day);
-  const local = `${String(today.getFullYear()).padStart(4, '0')}-${twoDigits(today.getMonth() + 1)}-${twoDigits(today.getDate())}`;
-  return exists && day <= local;
+  return exists && day <= localToday(today);
 }
 
 function dateOfDeathFields(answer: (name: string) => string, today: Date): string[] {

@@ -63,8 +63,8 @@ export interface Opening {
   locale?: string;
   blocked?: string;
   left?: boolean;
-  /** The draft that the screen is sent to instead. */
-  elsewhere?: string;
+  /** Where the screen is sent instead. */
+  elsewhere?: HrefObject['params'];
   training?: boolean;
 }
 
@@ -89,7 +89,7 @@ export async function openInterview(
         opening.left = true;
       },
       replace: (route) => {
-        opening.elsewhere = String((route as HrefObject).params?.draftId);
+        opening.elsewhere = (route as HrefObject).params;
       },
     },
     setLoaded: (interview) => {

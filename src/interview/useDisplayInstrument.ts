@@ -4,11 +4,11 @@ import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
+import { isSessionEnd } from '../model/errors';
 import { standaloneTranslationsForDraft } from '../standalone/translations';
 import { translationsForDraft } from '../sync/questionnaireTranslations';
 import type { LoadedInterview } from './loadedInterview';
 import { applyTranslations } from './translations';
-import { isSignedOut } from './useInterviewLoading';
 
 export interface DisplayInstrument {
   instrument: InstrumentDefinition;
@@ -55,7 +55,7 @@ export function useDisplayInstrument(
       })
       .catch(async (error) => {
         if (!current) return;
-        if (isSignedOut(error)) {
+        if (isSessionEnd(error)) {
           await reload();
           if (current) goHome(router);
           return;

@@ -5,7 +5,7 @@ import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
-import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { isSessionEnd } from '../model/errors';
 import { useToast } from '../shell/toasts';
 import { openInterviewerDb } from '../store/interviewerDb';
 import { holdDraftOpen } from '../store/openDrafts';
@@ -18,9 +18,6 @@ export type InterviewLoading =
   | { kind: 'loading' }
   | { kind: 'blocked'; message: string }
   | { kind: 'loaded'; interview: LoadedInterview; load: number };
-
-export const isSignedOut = (error: unknown): boolean =>
-  error instanceof SessionRevokedError || error instanceof SignInRequiredError;
 
 /** Prepares the interview, anew after every lock and whenever the screen is asked for another one. */
 export function useInterviewLoading(
@@ -71,7 +68,7 @@ export function useInterviewLoading(
         if (current) await (user.standalone ? loadStandaloneDraft : loadProjectDraft)({ ...context, db });
       } catch (error) {
         if (!current) return;
-        if (isSignedOut(error)) {
+        if (isSessionEnd(error)) {
           await reload();
           if (current) goHome(router);
         } else block(definitionErrorMessage(error) ?? errorText(error));

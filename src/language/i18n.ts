@@ -2,6 +2,7 @@
  * Turns UI text keys into what a screen shows, in the chosen UI language. Texts come from the built-in tables and,
  * laid over them, from language packs of the project server. Nothing is stored here: see uiPacks and the app state.
  */
+import { isLocale } from '../server/records';
 import { hindiTexts, loadHindiTexts } from './hindiTexts';
 import { english, type TextTable } from './strings';
 
@@ -176,5 +177,4 @@ export function questionnaireDefault(list: QuestionnaireLanguages | null | undef
   return enabled(preferred) || enabled('en') || list[0]?.code || 'en';
 }
 
-export const isLocaleCode = (value: unknown): value is string =>
-  typeof value === 'string' && /^[a-z]{2,3}(-[a-z0-9]{2,8})*$/i.test(value);
+export const isLocaleCode = isLocale;

@@ -4,6 +4,7 @@
  */
 import { useSyncExternalStore } from 'react';
 import { requestRaw } from '../server/api';
+import { isRecord, type JsonObject } from '../server/records';
 import {
   dropUiPack,
   normalizeLocale,
@@ -33,7 +34,6 @@ export interface UiPack {
   form: unknown;
 }
 
-type Json = Record<string, unknown>;
 type FormTables = Readonly<Record<string, TextTable>>;
 
 /** By language code, in the order in which they were first applied. */
@@ -41,8 +41,7 @@ const applied = new Map<string, Pick<UiPack, 'version' | 'form'>>();
 let revision = 0;
 let lastMerge: { base: FormTables; reference: TextTable; revision: number; result: FormTables } | undefined;
 
-const asObject = (value: unknown): Json =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Json) : {};
+const asObject = (value: unknown): JsonObject => (isRecord(value) ? value : {});
 const matches = (value: unknown, pattern: RegExp): value is string => typeof value === 'string' && pattern.test(value);
 
 function parseUiLanguage(value: unknown): UiLanguage[] {
@@ -80,7 +79,11 @@ function withdrawUiPack(code: string): void {
   dropUiPack(code);
 }
 
-async function getJson(server: string, path: string, knownVersion: unknown): Promise<{ status: number; body: Json }> {
+async function getJson(
+  server: string,
+  path: string,
+  knownVersion: unknown,
+): Promise<{ status: number; body: JsonObject }> {
   const reply = await requestRaw(server, path, {
     background: true,
     timeoutMs: REQUEST_TIMEOUT_MS,

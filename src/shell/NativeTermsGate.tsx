@@ -13,7 +13,7 @@ import { Button } from '../kit/phoneControls';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
-import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, isSessionEnd } from '../model/errors';
 import { useToast } from './toasts';
 import { useAccount } from './useAccount';
 
@@ -85,8 +85,7 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
       },
       async (error, userId) => {
         await reload();
-        const accessLost = error instanceof SessionRevokedError || error instanceof SignInRequiredError;
-        if (accessLost && latestRoute.current === userId) goHome(router);
+        if (isSessionEnd(error) && latestRoute.current === userId) goHome(router);
       },
     );
   const retry = () =>

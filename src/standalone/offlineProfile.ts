@@ -5,7 +5,7 @@ import type { Answers, InterviewPrefill } from '../model/draft';
 import { platformName } from '../platform/build';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { offlineEnginePlatform } from '../server/platformFamily';
-import { isRecord } from '../server/records';
+import { isFilledText, isRecord } from '../server/records';
 import { isOrvoVariant } from '../server/variant';
 import { interviewerNameFromAccount } from '../store/interviewerRecall';
 
@@ -68,7 +68,6 @@ const INTERVIEWER_SEX = { male: 'male', female: 'female', other: 'undetermined' 
 const PRESET_LEVEL = { none: 'veryl', low: 'low', high: 'high' } as const;
 const LOCKED_QUESTIONS = ['Id10010', 'Id10010a', 'Id10010b', 'Id10002', 'Id10003'];
 
-const isFilledText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 const trimmed = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
 
 export const isOfflineProfile = (value: unknown): value is OfflineProfile =>
