@@ -66,7 +66,7 @@ test('only files inside the private cache are ever removed', async () => {
     expect(media.inPrivateCache(uri)).toBe(false);
   }
   await media.removeFile(`${copy}?now`);
-  expect(await media.inPrivateCache(copy)).toBe(true);
+  expect(media.inPrivateCache(copy)).toBe(true);
 });
 
 const HASH = '0123456789abcdef'.repeat(2);

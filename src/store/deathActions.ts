@@ -1,22 +1,17 @@
 // What may be done with a registered death in each of its states, and the links that its screen opens.
+import { isActiveCaseState } from './cases';
 
-const STATES: Record<string, { interview: boolean; followUp: boolean }> = {
-  registered: { interview: true, followUp: true },
-  scheduled: { interview: true, followUp: true },
-  in_progress: { interview: true, followUp: false },
-  paused: { interview: true, followUp: true },
-  not_reachable: { interview: true, followUp: true },
-  refused: { interview: true, followUp: false },
-};
+type State = string | null | undefined;
 
-const rulesOf = (state: string | null | undefined) =>
-  state && Object.hasOwn(STATES, state) ? STATES[state] : undefined;
+/** The interview has begun or was refused: nobody calls or visits the family to arrange it. */
+const WITHOUT_FOLLOW_UP: readonly State[] = ['in_progress', 'refused'];
 
 /** May an interview start or continue? */
-export const canStartDeathInterview = (state: string | null | undefined): boolean => rulesOf(state)?.interview ?? false;
+export const canStartDeathInterview = (state: State): boolean => isActiveCaseState(state);
 
 /** May contact attempts and visits be recorded? */
-export const canFollowUpDeath = (state: string | null | undefined): boolean => rulesOf(state)?.followUp ?? false;
+export const canFollowUpDeath = (state: State): boolean =>
+  isActiveCaseState(state) && !WITHOUT_FOLLOW_UP.includes(state);
 
 export function deathPhoneUrl(phone: string | null | undefined): string | undefined {
   const number = phone?.replace(/[\s()-]/g, '') ?? '';

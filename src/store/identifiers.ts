@@ -3,6 +3,7 @@
 import { ApiError, type CsrfContext } from '../model/errors';
 import { INTAKE_API, type JsonObject, requestClientJson } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
+import { isRecord, isText } from '../server/records';
 import { PY_SPACE } from './phoneNumbers';
 
 /** One identifier that a project defines, as the server lists it. */
@@ -159,6 +160,10 @@ export const identifierValues = (entries: readonly CaseIdentifierEntry[] | null 
 export const isBadgeOnly = (entries: readonly CaseIdentifierEntry[] | null | undefined): boolean =>
   !!entries?.length && entries.every((entry) => !('value' in entry));
 
+/** The identifier that the server means by a field of its reply. */
+const identifierOf = (field: unknown): string | undefined =>
+  isText(field) && field.startsWith(FIELD_PREFIX) ? field.slice(FIELD_PREFIX.length) : undefined;
+
 /** The server's refusal by identifier code. */
 export function identifierFieldErrors(error: unknown): Record<string, string> {
   const payload = error instanceof ApiError ? error.payload : undefined;
@@ -166,22 +171,19 @@ export function identifierFieldErrors(error: unknown): Record<string, string> {
   const message = typeof payload?.error === 'string' ? payload.error : '';
   return Object.fromEntries(
     fields
-      .filter((field) => typeof field === 'string')
-      .filter((field) => field.startsWith(FIELD_PREFIX))
-      .map((field) => [field.slice(FIELD_PREFIX.length), message]),
+      .map(identifierOf)
+      .filter((code) => code !== undefined)
+      .map((code) => [code, message]),
   );
 }
 
 /** The server's hints that another case already holds a value, by identifier code. */
 export function identifierWarnings(response: unknown): Record<string, string> {
-  const warnings = (response as { warnings?: unknown } | null | undefined)?.warnings;
-  if (!Array.isArray(warnings)) return {};
+  const warnings: unknown[] = isRecord(response) && Array.isArray(response.warnings) ? response.warnings : [];
   return Object.fromEntries(
-    (warnings as ({ code?: unknown; field?: unknown; message?: unknown } | null)[]).flatMap((warning) => {
-      const { code, field, message } = warning ?? {};
-      if (code !== ErrorCode.IDENTIFIER_IN_USE || typeof field !== 'string' || !field.startsWith(FIELD_PREFIX))
-        return [];
-      return [[field.slice(FIELD_PREFIX.length), String(message ?? '')]];
+    warnings.filter(isRecord).flatMap(({ code, field, message }) => {
+      const identifier = code === ErrorCode.IDENTIFIER_IN_USE && identifierOf(field);
+      return identifier ? [[identifier, String(message ?? '')]] : [];
     }),
   );
 }

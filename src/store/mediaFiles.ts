@@ -1,5 +1,7 @@
 // Short-lived media files in the app's private cache: captures on their way into the store, copies for playback.
-import { cacheFolder, deleteFile, readFileBytes, fileSize as sizeOf, writeFile } from '../platform/files';
+import { cacheFolder, deleteFile, writeFile } from '../platform/files';
+
+export { fileSize, readFileBytes as readBytes } from '../platform/files';
 
 const MEDIA_FOLDER = 'va-media';
 
@@ -14,11 +16,6 @@ const WIPED_FOLDERS = [
   'DocumentScanner',
   'Print',
 ];
-
-export const readBytes = (uri: string): Promise<Uint8Array> => readFileBytes(uri);
-
-/** 0 when there is no such file. */
-export const fileSize = (uri: string): Promise<number> => sizeOf(uri);
 
 /** Does the address, once decoded and resolved, name something below the private cache folder? */
 export function inPrivateCache(uri: string): boolean {

@@ -54,6 +54,8 @@ export async function createStoreSecret(userId: string): Promise<string> {
   return secret;
 }
 
+const bytesOf = (hex: string) => (hex.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16));
+
 async function keyStream(secret: string, salt: string, pin: string, length: number): Promise<number[]> {
   const stream: number[] = [];
   for (let block = 0; stream.length < length; block++) {
@@ -62,8 +64,6 @@ async function keyStream(secret: string, salt: string, pin: string, length: numb
   }
   return stream.slice(0, length);
 }
-
-const bytesOf = (hex: string) => (hex.match(/../g) ?? []).map((pair) => Number.parseInt(pair, 16));
 
 export async function wrapDataKey(secret: string, pin: string, dataKey: string): Promise<string> {
   buildPassphrase(secret, pin);

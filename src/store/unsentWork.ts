@@ -7,9 +7,18 @@ export const MAX_ITEMS = 50;
 /** Outcomes with which an interview is sent although the form finds it incomplete. */
 export const INCOMPLETE_OUTCOMES: readonly string[] = ['partially_completed', 'respondent_unavailable'];
 
+/** Before an item's id, so that all items have keys of their own. */
+const KEY_PREFIX: Record<UnsentKind, string> = {
+  interview: 'd',
+  attachment: 'f',
+  registration: 'r',
+  attempt: 'a',
+  visit: 'a',
+  revision: 'v',
+};
+
 /** An item before its send-error note is looked up by its id. */
 interface Found {
-  prefix: 'd' | 'f' | 'r' | 'a' | 'v';
   id: string;
   kind: UnsentKind;
   title: string;
@@ -63,7 +72,6 @@ function interviewItem(row: InterviewRow, waitsInVain: (clientDeathId: string) =
   const sendable = !row.upload_issue && isUploadableVerdict(row.valid === 1, row.outcome);
   const stranded = needsRegistration && waitsInVain(row.client_death_id ?? '');
   return {
-    prefix: 'd',
     id: row.id,
     kind: 'interview',
     title: row.unique_id || short(row.id),
@@ -76,7 +84,6 @@ function actionItem(row: ActionRow, waitsInVain: (clientDeathId: string) => bool
   const pending = row.state === 'pending';
   const stranded = !row.death_id && (!row.client_death_id || waitsInVain(row.client_death_id));
   return {
-    prefix: 'a',
     id: row.client_id,
     kind: row.kind === 'visit' ? 'visit' : 'attempt',
     title: short(row.death_id || row.client_death_id || row.client_id),
@@ -85,10 +92,10 @@ function actionItem(row: ActionRow, waitsInVain: (clientDeathId: string) => bool
   };
 }
 
-function withNote({ prefix, id, kind, title, state, issue }: Found, note: SendErrorNote | undefined): UnsentItem {
+function withNote({ id, kind, title, state, issue }: Found, note: SendErrorNote | undefined): UnsentItem {
   const error = note?.ref || issue;
   return {
-    key: `${prefix}:${id}`,
+    key: `${KEY_PREFIX[kind]}:${id}`,
     kind,
     title,
     state,
@@ -134,19 +141,19 @@ export async function summariseWork(db: StoreHandle): Promise<UnsentWorkSummary>
   for (const { id, draft_id, unique_id } of files) {
     const state = interviewStates.get(draft_id) ?? 'ready';
     const issue = state === 'attention' ? 'not_ready' : null;
-    found.push({ prefix: 'f', id, kind: 'attachment', title: unique_id || short(draft_id), state, issue });
+    found.push({ id, kind: 'attachment', title: unique_id || short(draft_id), state, issue });
   }
   for (const { client_death_id: id, state, deceased_name } of registrations) {
-    const title = deceased_name || short(id);
-    if (state === 'pending') found.push({ prefix: 'r', id, kind: 'registration', title, state: 'ready' });
-    else found.push({ prefix: 'r', id, kind: 'registration', title, state: 'attention', issue: 'needs_edit' });
+    const item = { id, kind: 'registration', title: deceased_name || short(id) } as const;
+    found.push(
+      state === 'pending' ? { ...item, state: 'ready' } : { ...item, state: 'attention', issue: 'needs_edit' },
+    );
   }
   found.push(...actions.map((row) => actionItem(row, waitsInVain)));
   const finishedRevisions = revisions.filter(({ state }) => state !== 'editing');
   for (const row of finishedRevisions) {
     const name = row.deceased_name || [row.given, row.surname].filter(Boolean).join(' ');
     found.push({
-      prefix: 'v',
       id: row.draft_id,
       kind: 'revision',
       title: name || row.va_sid || short(row.draft_id),
