@@ -187,6 +187,16 @@ describe('with a server', () => {
     await expect(open({ deathId })).resolves.toMatchObject({ interview: { hasStartedSection: false } });
   });
 
+  test('an interview whose registration is sent at that moment goes on with the case', async () => {
+    const clientDeathId = await queueDeath(phone.db);
+    await uploadQueuedWork(phone.userId, phone.db);
+    const [registered] = await listCases(phone.db);
+    const draftId = crypto.randomUUID();
+    const { elsewhere } = await open({ ...direct, draftId, clientDeathId }, draftId);
+    expect(elsewhere).toEqual({ ...direct, draftId, deathId: registered?.death_id });
+    expect((await open({ ...elsewhere }, draftId)).interview?.binding).toMatchObject({ deathId: registered?.death_id });
+  });
+
   test('the interview that another phone has begun is opened instead of a second one', async () => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });
@@ -195,7 +205,7 @@ describe('with a server', () => {
 
     const item = await readSyncItem(phone.db, begun.draftId);
     if (item) await syncDraftSnapshot(phone.userId, phone.db, item);
-    expect(await open({ deathId })).toMatchObject({ elsewhere: begun.draftId });
+    expect(await open({ deathId })).toMatchObject({ elsewhere: { draftId: begun.draftId } });
     await phone.db.runAsync('DELETE FROM drafts', []);
     const imported = await open({ deathId });
     expect(imported.interview?.hasStartedSection).toBe(true);
