@@ -21,10 +21,10 @@ export function AppStateProvider({ services, children }: { services: SyncService
       open: (path) => latestRouter.current.push(path),
     }),
   );
-  const { networkFailed, ...view } = useSyncExternalStore(store.subscribe, store.view, store.view);
+  const view = useSyncExternalStore(store.subscribe, store.view, store.view);
   const { ready, uiLocale } = view;
   const { level } = usePhoneClock();
-  const offline = useIsOffline() || networkFailed;
+  const isOffline = useIsOffline();
 
   useEffect(() => store.start(), [store]);
   useEffect(() => showLanguage(uiLocale), [uiLocale]);
@@ -34,8 +34,9 @@ export function AppStateProvider({ services, children }: { services: SyncService
     if (level === 'block') void store.saveBeforeClockBlock();
   }, [level, store]);
 
-  const whole = store.view();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `whole` is replaced with every change of the view
-  const value = useMemo(() => ({ ...view, ...store.operations, offline }), [whole, store, offline]);
+  const value = useMemo(() => {
+    const { networkFailed, ...shown } = view;
+    return { ...shown, ...store.operations, offline: isOffline || networkFailed };
+  }, [view, store, isOffline]);
   return <AppStateContext value={value}>{children}</AppStateContext>;
 }

@@ -153,10 +153,15 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     }
   }
 
+  /** Without the server the app goes on with the languages that it has. */
+  function refreshUiPacks(locale = requestedUiLocale()): void {
+    if (view.device) syncUiPacks(view.device.server, locale).catch(() => {});
+  }
+
   let packsOffered = false;
   function offerUiPacks(): void {
     packsOffered = true;
-    if (view.device) syncUiPacks(view.device.server, requestedUiLocale()).catch(() => {});
+    if (view.device) refreshUiPacks();
     else offerBundledUiLanguagesOnly();
   }
 
@@ -186,12 +191,16 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     }
   }
 
+  /** A slot without an enrolment can be selected for its standalone accounts, or when the demo has no enrolment either. */
+  async function isSelectable(slot: Slot): Promise<boolean> {
+    if (await loadDevice(slot)) return true;
+    if (slot === 'demo') return false;
+    return !(await loadDevice('demo')) || (await loadAccounts(slot)).some(({ standalone }) => standalone);
+  }
+
   async function switchSlot(target: Slot): Promise<boolean> {
     if (!(await lockNow())) return false;
-    const hasSomething =
-      (await loadDevice(target)) !== undefined ||
-      (target === 'active' && (await loadAccounts(target)).some(({ standalone }) => standalone));
-    if (!hasSomething && !(target === 'active' && !(await loadDevice('demo')))) {
+    if (!(await isSelectable(target))) {
       navigation.open(target === 'active' ? '/enrol' : '/demo');
       return true;
     }
@@ -300,12 +309,12 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       },
       async syncAccount(userId: string, db: StoreHandle, handlers?: NativeSyncHandlers): Promise<SyncReport> {
         const result = await services.runNativeSync(userId, db, handlers);
-        if (view.device) syncUiPacks(view.device.server, requestedUiLocale()).catch(() => {});
+        refreshUiPacks();
         return result;
       },
       async chooseUiLocale(code: string): Promise<void> {
         change({ uiLocale: setUiLocale(code), uiLocaleChosen: true });
-        if (view.device) syncUiPacks(view.device.server, code).catch(() => {});
+        refreshUiPacks(code);
         await setSecureItem(UI_LOCALE_KEY, code);
       },
     },

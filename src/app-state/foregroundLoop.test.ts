@@ -2,25 +2,33 @@ import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signOut } from '../accounts/signOut';
 import { connectTestPhone } from '../accounts/testPhone';
-import type { AccountRecord } from '../model/account';
 import { SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { type ForegroundWork, lightRefresh, runForegroundLoop } from './foregroundLoop';
 
+const foregroundWork = (change: Partial<ForegroundWork>): ForegroundWork => ({
+  services: {} as ForegroundWork['services'],
+  accounts: () => [],
+  saveOpenWork: async () => {},
+  dataChanged() {},
+  reload: async () => {},
+  reportBackgroundError() {},
+  clearBackgroundError() {},
+  ...change,
+});
+/** The phone's part in a refresh of one account. */
+const refreshing = (refreshNativeNotifications: (userId: string) => Promise<boolean>) =>
+  ({ refreshNativeNotifications }) as unknown as ForegroundWork['services'];
+
 test('an account that lost its access is read anew before the failure is reported', async () => {
   const happened: string[] = [];
-  const refresh = async () => {
-    throw new SessionRevokedError(true);
-  };
-  const fine = await lightRefresh({
-    services: { refreshNativeNotifications: refresh } as unknown as ForegroundWork['services'],
-    accounts: () => [{ user_id: '1001', name: 'Asha' } as AccountRecord],
-    saveOpenWork: async () => {},
-    dataChanged() {},
+  const work = foregroundWork({
+    services: refreshing(() => Promise.reject(new SessionRevokedError(true))),
+    accounts: () => [{ user_id: '1001', name: 'Asha' }],
     reload: async () => void happened.push('reload'),
     reportBackgroundError: (error) => happened.push((error as Error).name),
-    clearBackgroundError() {},
   });
+  const fine = await lightRefresh(work);
   expect([fine, ...happened]).toEqual([false, 'reload', 'SessionRevokedError']);
 });
 
@@ -29,19 +37,12 @@ test('who signs out during a refresh is not told that it failed', async () => {
   const { interviewer, password } = PRACTICE;
   const { account } = await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Phone', '1.0.0');
   const reported = vi.fn();
-  const refresh = async (userId: string) => {
+  const services = refreshing(async (userId) => {
     await signOut(userId);
     throw new SignInRequiredError();
-  };
-  const fine = await lightRefresh({
-    services: { refreshNativeNotifications: refresh } as unknown as ForegroundWork['services'],
-    accounts: () => [account],
-    saveOpenWork: async () => {},
-    dataChanged() {},
-    reload: async () => {},
-    reportBackgroundError: reported,
-    clearBackgroundError() {},
   });
+  const work = foregroundWork({ services, accounts: () => [account], reportBackgroundError: reported });
+  const fine = await lightRefresh(work);
   expect([fine, reported.mock.calls]).toEqual([true, []]);
   phone.disconnect();
 });
@@ -50,18 +51,12 @@ test('failing refreshes wait longer and longer; one success brings the minute ba
   vi.useFakeTimers();
   let fails = true;
   const refreshes: number[] = [];
-  const work: ForegroundWork = {
-    services: {} as ForegroundWork['services'],
-    accounts: () => [],
-    saveOpenWork: async () => {},
-    dataChanged() {},
+  const work = foregroundWork({
     async reload() {
       refreshes.push(Math.round(Date.now() / 1000));
       if (fails) throw new Error('no_answer');
     },
-    reportBackgroundError() {},
-    clearBackgroundError() {},
-  };
+  });
   vi.setSystemTime(0);
   const stop = runForegroundLoop(work, true);
   await vi.advanceTimersByTimeAsync(60_000 * (1 + 2 + 4 + 8 + 10));
