@@ -1,7 +1,6 @@
 /** Puts the form's own texts together for a locale and fills their placeholders. */
 import { ENGLISH_UI_MESSAGE_TEMPLATES, type UiMessageKey, type UiTranslations } from './messageTexts';
 import { localeCandidates, localeForm } from './translations';
-import type { UiMessageFormatters } from './types';
 
 export {
   ENGLISH_UI_MESSAGE_TEMPLATES,
@@ -11,11 +10,8 @@ export {
   WHO_VA_BUILT_IN_UI_TRANSLATIONS,
 } from './messageTexts';
 
-/** A text for every key, or an operation that fills it where the text takes parameters. */
-export type UiMessages = { [Key in Exclude<UiMessageKey, keyof UiMessageFormatters>]: string } & UiMessageFormatters;
-
-/** Placeholder names, in the order in which the formatter takes their values. */
-const PARAMETERS: Record<keyof UiMessageFormatters, readonly string[]> = {
+/** The texts that take values, each with its placeholders in the order in which it takes them. */
+const PARAMETERS = {
   sectionProgress: ['current', 'total'],
   sectionsDone: ['count'],
   sectionsRemaining: ['count'],
@@ -41,6 +37,14 @@ const PARAMETERS: Record<keyof UiMessageFormatters, readonly string[]> = {
   fixToNeonate: ['days'],
   fixToChild: ['days'],
   fixToAdult: ['years'],
+} as const satisfies Partial<Record<UiMessageKey, readonly string[]>>;
+
+type Parametric = typeof PARAMETERS;
+type Values<Names extends readonly string[]> = { [Index in keyof Names]: string | number };
+
+/** A text for every key, or a function that fills it where the text takes values. */
+export type UiMessages = { [Key in Exclude<UiMessageKey, keyof Parametric>]: string } & {
+  [Key in keyof Parametric]: (...values: Values<Parametric[Key]>) => string;
 };
 
 const formatter =

@@ -165,35 +165,3 @@ export interface ValidationResult {
   data: AnswerMap;
   issues: ValidationIssue[];
 }
-
-/**
- * The UI messages that take parameters. `UiMessages` (messages.ts) is these
- * plus a plain text for every other key.
- */
-export interface UiMessageFormatters {
-  sectionProgress(current: number, total: number): string;
-  sectionsDone(count: number): string;
-  sectionsRemaining(count: number): string;
-  answeredQuestions(count: number): string;
-  problemsCount(count: number): string;
-  draftSaved(id: string): string;
-  draftId(id: string): string;
-  required(label: string): string;
-  invalidType(name: string, dataType: string): string;
-  invalidChoice(name: string): string;
-  invalidConstraint(name: string): string;
-  invalidDate(format: string, example: string): string;
-  replaceAttachment(kind: string): string;
-  openAttachment(kind: string): string;
-  chooseAttachment(kind: string): string;
-  removeAttachment(kind: string): string;
-  confirmRemoveAttachment(kind: string): string;
-  keepAttachment(kind: string): string;
-  problemHiddenBy(question: string): string;
-  assistMismatch(suggested: string, entered: string): string;
-  assistRange(from: string, to: string): string;
-  assistAbout(value: string): string;
-  fixToNeonate(days: number): string;
-  fixToChild(days: number): string;
-  fixToAdult(years: number): string;
-}

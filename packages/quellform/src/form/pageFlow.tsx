@@ -72,7 +72,7 @@ type SharedRowProps = Omit<
   'question' | 'previous' | 'value' | 'issues' | 'assist' | 'highlighted' | 'splitLayout' | 'onAnswer'
 >;
 
-interface SectionQuestionsProps {
+interface SectionQuestionsProps extends SharedRowProps {
   questions: readonly QuestionRecord[];
   issues: readonly ValidationIssue[];
   draftIssues: ReadonlyMap<string, ValidationIssue>;
@@ -80,7 +80,6 @@ interface SectionQuestionsProps {
   highlighted: string | undefined;
   wide: boolean;
   answerOf: (question: string) => (value?: AnswerValue) => void;
-  shared: SharedRowProps;
 }
 
 /** Enough to fill a screen. */
@@ -89,10 +88,13 @@ const FIRST_ROWS = 8;
 /** The first questions of a long section are there at once, the others as soon as the phone has drawn them. */
 const SectionQuestions = memo(function SectionQuestions({
   questions,
-  shared,
+  issues,
+  draftIssues,
+  assists,
+  highlighted,
   wide,
   answerOf,
-  ...page
+  ...shared
 }: SectionQuestionsProps) {
   const whole = useDeferredValue(true, questions.length <= FIRST_ROWS);
   return (whole ? questions : questions.slice(0, FIRST_ROWS)).map((question, index) => (
@@ -102,9 +104,9 @@ const SectionQuestions = memo(function SectionQuestions({
       question={question}
       previous={questions[index - 1]}
       value={shared.data[question.name]}
-      issues={issuesOf(question.name, page.issues, page.draftIssues.get(question.name))}
-      assist={page.assists.get(question.name)}
-      highlighted={page.highlighted === question.name}
+      issues={issuesOf(question.name, issues, draftIssues.get(question.name))}
+      assist={assists.get(question.name)}
+      highlighted={highlighted === question.name}
       splitLayout={wide && question.control !== 'note'}
       onAnswer={answerOf(question.name)}
     />
@@ -164,7 +166,7 @@ function useWidth(outer: RefObject<unknown>) {
 export function FormPage(props: FormPageProps) {
   const { View, Text, ScrollView } = useElements();
   const { instrument, snapshot, draftIssues, locale, messages, place, assists } = props;
-  const { compactFooter: compact = false, showQuestionCodes = true } = props;
+  const { compactFooter: compact = false } = props;
   const { currentSection, currentSectionIndex, visibleSectionCount } = snapshot;
   const outer = useRef<unknown>(null);
   const toggle = useRef<unknown>(null);
@@ -176,48 +178,7 @@ export function FormPage(props: FormPageProps) {
     place.outer(node);
   });
 
-  const { data } = snapshot;
-  const { condensePrompts, showSourceGuidance, showEnglish, platform, onDraftIssue } = props;
-  const { onAssist } = assists;
-  const { registerNode, registerPosition } = place;
-  const choiceColumns = wide ? 4 : narrow ? 2 : 3;
   const choiceWords = useMemo(() => choiceWordsIn(instrument, locale), [instrument, locale]);
-  const shared = useMemo(
-    (): SharedRowProps => ({
-      data,
-      choiceWords,
-      condensePrompts: condensePrompts === true,
-      showSourceGuidance: showSourceGuidance ?? false,
-      choiceColumns,
-      errorStyle: compact ? undefined : styles.questionError,
-      locale,
-      messages,
-      platform,
-      showEnglish: showEnglish ?? false,
-      showQuestionCodes,
-      onDraftIssue,
-      onAssist,
-      registerNode,
-      registerPosition,
-    }),
-    [
-      data,
-      choiceWords,
-      condensePrompts,
-      showSourceGuidance,
-      choiceColumns,
-      compact,
-      locale,
-      messages,
-      platform,
-      showEnglish,
-      showQuestionCodes,
-      onDraftIssue,
-      onAssist,
-      registerNode,
-      registerPosition,
-    ],
-  );
 
   const sections = {
     items: useSectionItems(props),
@@ -264,7 +225,21 @@ export function FormPage(props: FormPageProps) {
             highlighted={place.highlighted}
             wide={wide}
             answerOf={props.answerOf}
-            shared={shared}
+            data={snapshot.data}
+            choiceWords={choiceWords}
+            choiceColumns={wide ? 4 : narrow ? 2 : 3}
+            condensePrompts={props.condensePrompts ?? false}
+            showSourceGuidance={props.showSourceGuidance ?? false}
+            showEnglish={props.showEnglish ?? false}
+            showQuestionCodes={props.showQuestionCodes ?? true}
+            errorStyle={compact ? undefined : styles.questionError}
+            locale={locale}
+            messages={messages}
+            platform={props.platform}
+            onDraftIssue={props.onDraftIssue}
+            onAssist={assists.onAssist}
+            registerNode={place.registerNode}
+            registerPosition={place.registerPosition}
           />
         </View>
       </View>
