@@ -3,7 +3,7 @@ import { Fragment, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { Field } from '../kit/Field';
-import { Button, ChoiceRow, TextField } from '../kit/phoneControls';
+import { Button, ChoiceRow, ErrorText, TextField } from '../kit/phoneControls';
 import { Card, Notice, Separator } from '../kit/phoneLists';
 import { sexLabel } from '../kit/sexLabel';
 import { useShell } from '../kit/shellContext';
@@ -154,11 +154,7 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
   return (
     <Card>
       <QueueState isHeld={isHeld} />
-      {isHeld && shown.refusal !== '' && (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {t('refusalNotAccepted', { reason: shown.refusal })}
-        </Text>
-      )}
+      {isHeld && shown.refusal !== '' && <ErrorText text={t('refusalNotAccepted', { reason: shown.refusal })} />}
       <Row>
         <Button kind="secondary" label={t('editRegistration')} onPress={view.editRegistration} />
         {isHeld && (

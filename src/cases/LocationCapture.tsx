@@ -1,7 +1,7 @@
 /** Records where a household lives, with one tap. Nothing that goes wrong here keeps a form from being saved. */
 import { useEffect, useRef, useState } from 'react';
 import { Text, View } from 'react-native';
-import { Button } from '../kit/phoneControls';
+import { Button, ErrorText } from '../kit/phoneControls';
 import { spacing } from '../kit/theme';
 import { Row, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -103,11 +103,7 @@ export function NativeLocationCapture(props: NativeLocationCaptureProps) {
           onPress={capture}
         />
       )}
-      {failure && (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {t(failure)}
-        </Text>
-      )}
+      <ErrorText text={failure && t(failure)} />
       {!value && !failure && <Text style={styles.muted}>{t('locationHelp')}</Text>}
     </View>
   );

@@ -1,7 +1,7 @@
 /** The single entries of the registration form, each with its label and what is wrong with it. */
 import { Text } from 'react-native';
 import { Field } from '../kit/Field';
-import { FieldHint, FieldLabel } from '../kit/phoneControls';
+import { ErrorText, FieldHint, FieldLabel } from '../kit/phoneControls';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { RegistrationFields } from '../model/cases';
@@ -37,15 +37,6 @@ function answer(form: RegistrationForm, name: RegistrationFieldName, value: stri
 const useIssue = (form: RegistrationForm, name: RegistrationFieldName) => usePiece(form, ({ issues }) => issues[name]);
 const useValue = (form: RegistrationForm, name: RegistrationFieldName) =>
   usePiece(form, ({ fields }) => fields[name] ?? '');
-
-function IssueText({ issue }: { issue: string | undefined }) {
-  const styles = useUiStyles();
-  return issue ? (
-    <Text accessibilityRole="alert" style={styles.error}>
-      {t(issue)}
-    </Text>
-  ) : null;
-}
 
 interface ControlProps extends FormProps, Pick<NativeRegistrationFieldControlProps, 'label' | 'appearance'> {
   name: RegistrationFieldName;
@@ -83,7 +74,7 @@ function LabelledEntry({ form, entry }: FormProps & { entry: TextFieldEntry }) {
       <FieldLabel label={label} required={required && !issue} />
       <Control form={form} name={name} label={label} appearance={APPEARANCES[name]} />
       {help && <FieldHint>{t(help)}</FieldHint>}
-      <IssueText issue={issue} />
+      <ErrorText text={issue && t(issue)} />
     </Field>
   );
 }
@@ -122,7 +113,7 @@ export function SexEntry({ form }: FormProps) {
         disabled={useFormOff(form)}
         onChange={(sex) => answer(form, 'deceased_sex', sex)}
       />
-      <IssueText issue={issue} />
+      <ErrorText text={issue && t(issue)} />
     </Field>
   );
 }
@@ -159,7 +150,7 @@ export function BirthEntry({ form }: FormProps) {
           label={`${label}, ${t(part)}`}
         />
       )}
-      <IssueText issue={issue} />
+      <ErrorText text={issue && t(issue)} />
       {age !== '' && <Text style={styles.muted}>{age}</Text>}
     </Field>
   );
@@ -176,7 +167,7 @@ export function AgeEntry({ form }: FormProps) {
     <Field>
       <FieldLabel label={label} required={isNeeded && !issue} />
       <Control form={form} name="age_years" label={label} />
-      <IssueText issue={issue} />
+      <ErrorText text={issue && t(issue)} />
     </Field>
   );
 }

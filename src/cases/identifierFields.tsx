@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react';
 import { Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
-import { Button, FieldHint, FieldLabel, TextField } from '../kit/phoneControls';
+import { Button, ErrorText, FieldHint, FieldLabel, TextField } from '../kit/phoneControls';
 import { spacing } from '../kit/theme';
 import { monoFont, Row, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -91,11 +91,7 @@ function IdentifierRow({
         style={[{ fontFamily: monoFont }, outline]}
       />
       {example ? <FieldHint>{t('idExample', { example })}</FieldHint> : null}
-      {message ? (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {message}
-        </Text>
-      ) : null}
+      <ErrorText text={message} />
       {warning !== undefined && (
         <View accessibilityRole="alert" style={{ gap: spacing.xs }}>
           <Text style={styles.text}>{warning}</Text>

@@ -1,9 +1,9 @@
 /** Fields of the registration forms: phone numbers, and text that grows while it is typed. */
 import { useState } from 'react';
-import { Text, View } from 'react-native';
-import { Button, TextField } from '../kit/phoneControls';
+import { View } from 'react-native';
+import { Field } from '../kit/Field';
+import { Button, ErrorText, FieldLabel, TextField } from '../kit/phoneControls';
 import { spacing, useTheme } from '../kit/theme';
-import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { normalisePhone, PHONE_PLACEHOLDER, phoneDigits, phoneDisplay } from '../store/phoneNumbers';
 import { useFieldEdge } from './fieldEdge';
@@ -30,10 +30,9 @@ export function PhoneField({
   onValidity,
   edge = false,
 }: PhoneFieldProps) {
-  const styles = useUiStyles();
   const outline = useFieldEdge(edge);
   return (
-    <View style={{ gap: spacing.xxs }}>
+    <Field>
       <TextField
         accessibilityLabel={label}
         keyboardType="phone-pad"
@@ -46,12 +45,8 @@ export function PhoneField({
         onBlur={() => onValidity?.(value === '' || normalisePhone(value) !== null)}
         style={outline}
       />
-      {error ? (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {error}
-        </Text>
-      ) : null}
-    </View>
+      <ErrorText text={error} />
+    </Field>
   );
 }
 
@@ -75,11 +70,10 @@ export function PhoneNumbers({
   onValidity,
   edge = false,
 }: PhoneNumbersProps) {
-  const styles = useUiStyles();
   const [added, setAdded] = useState(false);
   const field = (name: PhoneName, label: string) => (
-    <View style={{ gap: spacing.xxs }}>
-      <Text style={styles.fieldLabel}>{label}</Text>
+    <Field>
+      <FieldLabel label={label} />
       <PhoneField
         label={label}
         value={values[name] ?? ''}
@@ -89,7 +83,7 @@ export function PhoneNumbers({
         onChange={(value) => onChange(name, value)}
         onValidity={(valid) => onValidity?.(name, valid)}
       />
-    </View>
+    </Field>
   );
   return (
     <View style={{ gap: spacing.xs }}>

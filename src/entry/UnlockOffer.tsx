@@ -1,7 +1,7 @@
 /** After a PIN was used: the offer of a quicker way to unlock, the phone's fingerprint sensor or its screen lock. */
 import { useEffect, useState } from 'react';
 import { Text } from 'react-native';
-import { Button } from '../kit/phoneControls';
+import { Button, ErrorText } from '../kit/phoneControls';
 import { useUiStyles } from '../kit/ui';
 import { useBackWithin } from '../kit/useBackWithin';
 import { t } from '../language/i18n';
@@ -89,11 +89,7 @@ export function UnlockOffer({ userId, pin, options, onDone }: UnlockOfferProps) 
           onPress={() => void turnOn(enableScreenLock, 'screenLockPrompt')}
         />
       )}
-      {error ? (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {error}
-        </Text>
-      ) : null}
+      <ErrorText text={error} />
       <Button kind="secondary" label={t('biometricSkip')} disabled={busy} onPress={onDone} />
     </>
   );

@@ -245,6 +245,16 @@ export function FieldHint({ children, testID }: { children?: ReactNode; testID?:
   );
 }
 
+/** What went wrong, read out at once; nothing without a text. */
+export function ErrorText({ text }: { text: string | undefined }) {
+  const styles = useUiStyles();
+  return text ? (
+    <Text accessibilityRole="alert" style={styles.error}>
+      {text}
+    </Text>
+  ) : null;
+}
+
 export function SectionLabel({ children }: { children?: ReactNode }) {
   const { ui, typography } = useTheme();
   return (

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { Button } from '../kit/phoneControls';
+import { Button, ErrorText } from '../kit/phoneControls';
 import { useShell } from '../kit/shellContext';
 import { useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
@@ -57,11 +57,7 @@ function Icd11DorisQuestion({ ready }: { ready: boolean }) {
         <Text style={styles.muted}>
           {scope} {t('icd11DorisPreferenceChangeLater')}
         </Text>
-        {error ? (
-          <Text accessibilityRole="alert" style={styles.error}>
-            {error}
-          </Text>
-        ) : null}
+        <ErrorText text={error} />
         <Button {...button} label={t('icd11DorisPreferenceEnable')} onPress={() => void answer(true)} />
         <Button
           {...button}

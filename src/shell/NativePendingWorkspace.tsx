@@ -4,7 +4,7 @@ import { useCallback, useEffect, useState } from 'react';
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
-import { Button } from '../kit/phoneControls';
+import { Button, ErrorText } from '../kit/phoneControls';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
@@ -96,11 +96,7 @@ function PendingWorkspace({ account }: { account: AccountRecord }) {
       ) : (
         !training && <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
       )}
-      {outcome ? (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {outcome}
-        </Text>
-      ) : null}
+      <ErrorText text={outcome} />
     </Screen>
   );
 }

@@ -7,7 +7,7 @@ import { authedRequest } from '../accounts/authedRequest';
 import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
 import { icons } from '../kit/icons';
-import { Button } from '../kit/phoneControls';
+import { Button, ErrorText } from '../kit/phoneControls';
 import { Card, ListRow, Separator } from '../kit/phoneLists';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -62,11 +62,7 @@ export function TrainingOnboarding({ userId }: { userId: string }) {
       <Text style={styles.text}>{t('trainingPractice')}</Text>
       <Text style={styles.text}>{t('trainingConfidentialCases')}</Text>
       <Text style={styles.text}>{t('trainingConfidentialMedia')}</Text>
-      {error ? (
-        <Text accessibilityRole="alert" style={styles.error}>
-          {error}
-        </Text>
-      ) : null}
+      <ErrorText text={error} />
       <Button label={t('trainingStart')} loading={busy} onPress={() => void start()} />
     </Card>
   );
