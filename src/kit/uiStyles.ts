@@ -1,11 +1,11 @@
-/** The shared styles of phone screens, made once for each theme, control height and kind of window. */
+/** The shared styles of phone screens, made once for each theme and kind of window. */
 import { StyleSheet, type TextStyle } from 'react-native';
 import { BUTTON_MIN_WIDTH, controls, controlText, getTheme, radius, spacing, type Theme, useTheme } from './theme';
 
 /** 6 % of a colour, as the last two digits of #rrggbbaa. */
 const FAINT = '0F';
 
-function makeStyles(theme: Theme, controlHeight: number, narrow: boolean) {
+function makeStyles(theme: Theme, narrow: boolean) {
   const { ui, typography, fontSize, textScale, mode, highContrast, focusWidth } = theme;
   const inset = narrow ? spacing.sm : spacing.md;
   const column = { width: '100%', maxWidth: controls.contentMaxWidth, alignSelf: 'center' } as const;
@@ -51,7 +51,7 @@ function makeStyles(theme: Theme, controlHeight: number, narrow: boolean) {
       borderWidth: focusWidth,
       borderColor: highContrast ? ui.border : 'transparent',
       borderRadius: radius.lg,
-      minHeight: controlHeight,
+      minHeight: controls.minHeight,
       paddingHorizontal: spacing.md,
       paddingVertical: spacing.xs,
       fontSize: typography.body.fontSize,
@@ -69,7 +69,7 @@ function makeStyles(theme: Theme, controlHeight: number, narrow: boolean) {
     button: {
       borderRadius: radius.md,
       borderWidth: 0,
-      minHeight: controlHeight,
+      minHeight: controls.minHeight,
       minWidth: BUTTON_MIN_WIDTH,
       paddingVertical: spacing.xs,
       paddingHorizontal: spacing.lg,
@@ -96,19 +96,19 @@ export type UiStyles = ReturnType<typeof makeStyles>;
 
 const made = new Map<string, UiStyles>();
 
-function stylesFor(theme: Theme, controlHeight: number, narrow: boolean): UiStyles {
-  const key = [theme.mode, theme.highContrast, theme.textScale, controlHeight, narrow].join('|');
+function stylesFor(theme: Theme, narrow: boolean): UiStyles {
+  const key = [theme.mode, theme.highContrast, theme.textScale, narrow].join('|');
   const known = made.get(key);
   if (known) return known;
-  const styles = makeStyles(theme, controlHeight, narrow);
+  const styles = makeStyles(theme, narrow);
   made.set(key, styles);
   return styles;
 }
 
 /** For the light theme and a wide window; screens that follow the user's choices take `useUiStyles`. */
-export const styles: UiStyles = stylesFor(getTheme('light'), controls.minHeight, false);
+export const styles: UiStyles = stylesFor(getTheme('light'), false);
 
 export function useUiStyles(): UiStyles {
   const theme = useTheme();
-  return stylesFor(theme, controls.minHeight, theme.narrow);
+  return stylesFor(theme, theme.narrow);
 }

@@ -3,14 +3,13 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppState } from '../app-state/appState';
-import { MenuChoiceRow } from '../kit/choices';
 import { Icon, icons } from '../kit/icons';
 import { ModalWindow } from '../kit/ModalWindow';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
 import { useUiLanguages } from '../language/uiPacks';
-import { LANGUAGE_LIST_FROM, LanguageSheet, type LanguageSheetProps, machineTranslated } from './LanguageSheet';
+import { LANGUAGE_LIST_FROM, LanguageChoices, LanguageSheet, type LanguageSheetProps } from './LanguageSheet';
 
 const BELOW_HEADER = 52;
 
@@ -70,17 +69,7 @@ function LanguageMenu({ visible, title, languages, value, onChoose, onClose }: L
         ]}
       >
         <Text style={[typography.caption, sheet.caption, { color: ui.mutedForeground }]}>{title}</Text>
-        {languages.map((language) => (
-          <MenuChoiceRow
-            key={language.code}
-            role="menuitem"
-            label={language.label}
-            language={language.language}
-            detail={machineTranslated(language) ? t('uiLanguageMachineTranslated') : undefined}
-            selected={language.code === value}
-            onPress={() => onChoose(language.code)}
-          />
-        ))}
+        <LanguageChoices role="menuitem" languages={languages} value={value} onChoose={onChoose} />
       </View>
     </ModalWindow>
   );

@@ -20,13 +20,30 @@ export const machineTranslated = (language: UiLanguage | null | undefined): bool
 const translationNote = (language: UiLanguage | undefined): string | undefined =>
   machineTranslated(language) ? t('uiLanguageMachineTranslated') : undefined;
 
-export interface LanguageSheetProps {
-  visible: boolean;
-  title: string;
+interface LanguageChoicesProps {
   languages: readonly UiLanguage[];
   /** The selected language's code. */
   value: string;
   onChoose: (code: string) => void;
+  role?: 'menuitem' | undefined;
+}
+
+export const LanguageChoices = ({ languages, value, onChoose, role }: LanguageChoicesProps) =>
+  languages.map((language) => (
+    <MenuChoiceRow
+      key={language.code}
+      role={role}
+      label={language.label}
+      language={language.language}
+      detail={translationNote(language)}
+      selected={language.code === value}
+      onPress={() => onChoose(language.code)}
+    />
+  ));
+
+export interface LanguageSheetProps extends Omit<LanguageChoicesProps, 'role'> {
+  visible: boolean;
+  title: string;
   onClose: () => void;
 }
 
@@ -34,16 +51,7 @@ export function LanguageSheet({ visible, title, languages, value, onChoose, onCl
   return (
     <BottomSheet visible={visible} title={title} onClose={onClose}>
       <View accessibilityRole="radiogroup" accessibilityLabel={title} testID="language-sheet">
-        {languages.map((language) => (
-          <MenuChoiceRow
-            key={language.code}
-            label={language.label}
-            language={language.language}
-            detail={translationNote(language)}
-            selected={language.code === value}
-            onPress={() => onChoose(language.code)}
-          />
-        ))}
+        <LanguageChoices languages={languages} value={value} onChoose={onChoose} />
       </View>
     </BottomSheet>
   );
@@ -70,11 +78,7 @@ export function UiLanguageRow(props: UiLanguageRowProps) {
   );
 }
 
-export interface LanguageRowProps extends UiLanguageRowProps {
-  languages: readonly UiLanguage[];
-  value: string;
-  onChoose: (code: string) => void;
-}
+export interface LanguageRowProps extends UiLanguageRowProps, Omit<LanguageChoicesProps, 'role'> {}
 
 export function LanguageRow({ label, icon, testID, languages, value, onChoose }: LanguageRowProps) {
   const { ui, typography } = useTheme();
