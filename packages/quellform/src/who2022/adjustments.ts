@@ -1,4 +1,5 @@
 /** What every build changes in the WHO questions themselves: hints, defaults and checks across dates. */
+import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import type { ConstraintReason, QuestionRecord } from '../engine/types';
 import {
   deathDateCheck,
@@ -11,10 +12,10 @@ import {
 } from './dateChecks';
 import { type BilingualText, before, changed } from './questions';
 
-export const NARRATIVE_VOICE_HINT: BilingualText = {
-  en: 'Tip: tap the microphone on your keyboard to dictate (Hindi or English).',
-  hi: 'सुझाव: बोलकर लिखने के लिए कीबोर्ड पर माइक का निशान दबाएँ (हिन्दी या अंग्रेज़ी)।',
-};
+const narrativeTip = (locale: string) => resolveUiMessages(locale, WHO_VA_BUILT_IN_UI_TRANSLATIONS).narrativeTip;
+
+/** Word for word the form's own tip, which it leaves out where a hint has it. */
+export const NARRATIVE_VOICE_HINT: BilingualText = { en: narrativeTip('en'), hi: narrativeTip('hi') };
 
 export const PLACE_ADDRESS_HINTS: Record<'Id10054' | 'Id10055' | 'Id10057' | 'Id10072', BilingualText> = {
   Id10054: {

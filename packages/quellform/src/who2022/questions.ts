@@ -116,6 +116,19 @@ export function changed(question: QuestionRecord, changes: Partial<QuestionRecor
   return { ...copy, validation: validationOf(copy) };
 }
 
+/**
+ * Collects the questions to insert after others, the anchors. `pathOf` gives an anchor's section path, or fails: a
+ * questionnaire that lacks one is refused before anything is built.
+ */
+export function insertionsAt<Anchor extends string>(anchors: readonly Anchor[], pathOf: (anchor: string) => string[]) {
+  const paths = Object.fromEntries(anchors.map((anchor) => [anchor, pathOf(anchor)])) as Record<Anchor, string[]>;
+  const insertions = new Map<string, QuestionRecord[]>();
+  const after = (anchor: Anchor, build: (path: string[]) => QuestionRecord[]) => {
+    insertions.set(anchor, build(paths[anchor]));
+  };
+  return { insertions, after };
+}
+
 /** `text` before what the questionnaire already says in that language. */
 export const before = (text: string, existing: string | null | undefined) => (existing ? `${text} ${existing}` : text);
 

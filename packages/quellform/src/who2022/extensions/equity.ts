@@ -1,6 +1,14 @@
 /** Who the deceased was among others: social group, residence, hardship and health cover, in English and Hindi. */
 import type { QuestionRecord } from '../../engine/types';
-import { type BilingualText, base, type Choice, choiceRecords, expression, type NextOrder } from '../questions';
+import {
+  type BilingualText,
+  base,
+  type Choice,
+  choiceRecords,
+  expression,
+  insertionsAt,
+  type NextOrder,
+} from '../questions';
 
 export type EquityChoiceSet = 'india' | 'default';
 
@@ -170,138 +178,122 @@ export function equityQuestions(
   pathOf: (anchor: string) => string[],
   choiceSet: EquityChoiceSet,
 ): Map<string, QuestionRecord[]> {
+  const { insertions, after } = insertionsAt(['consent_mode', 'Id10053', 'Id10055', 'Id10066'], pathOf);
   const country = Object.hasOwn(COUNTRY_CHOICES, choiceSet) ? COUNTRY_CHOICES[choiceSet] : undefined;
-  const [consent, ethnicity, residence, occupation] = [
-    pathOf('consent_mode'),
-    pathOf('Id10053'),
-    pathOf('Id10055'),
-    pathOf('Id10066'),
-  ];
   if (!country) throw new Error(`Cannot add the equity questions: unknown choice set "${choiceSet}"`);
-  const yesNo = (name: string, label: BilingualText, relevant: string) =>
-    equityChoice(name, next(), occupation, label, 'EQUITY_YES_NO_DK_REF', YES_NO_DK_REF, { relevant });
-  return new Map([
-    [
-      'consent_mode',
-      [
-        equityChoice(
-          'refusal_age_group',
-          next(),
-          consent,
-          { en: 'Age group of the deceased', hi: 'जिनकी मृत्यु हुई, वे किस उम्र के थे?' },
-          'REFUSAL_AGE_GROUP',
-          AGE_GROUPS,
-          { hint: REFUSAL_HINT, relevant: CONSENT_REFUSED },
-        ),
-        equityChoice(
-          'refusal_sex',
-          next(),
-          consent,
-          { en: 'Sex of the deceased', hi: 'जिनकी मृत्यु हुई, उनका लिंग' },
-          'REFUSAL_SEX',
-          SEXES,
-          { relevant: CONSENT_REFUSED },
-        ),
-      ],
-    ],
-    [
-      'Id10053',
-      [
-        equityChoice(
-          'social_group',
-          next(),
-          ethnicity,
-          { en: 'Which social group did she or he belong to?', hi: 'वे किस सामाजिक वर्ग से थे?' },
-          'SOCIAL_GROUP',
-          country.socialGroups,
-          { hint: NEUTRAL_HINT },
-        ),
-      ],
-    ],
-    [
-      'Id10055',
-      [
-        equityChoice(
-          'residence_type',
-          next(),
-          residence,
-          {
-            en: 'Was the usual residence in a village, in a town or in an urban slum?',
-            hi: 'वे आम तौर पर गाँव में रहते थे, शहर में या शहर की झुग्गी बस्ती में?',
-          },
-          'RESIDENCE_TYPE',
-          RESIDENCE_TYPES,
-        ),
-      ],
-    ],
-    [
-      'Id10066',
-      [
-        equityChoice(
-          'vulnerable_group',
-          next(),
-          occupation,
-          {
-            en: 'Which of these applied to her or him? Tick all that apply.',
-            hi: 'इनमें से कौन-सी बातें उन पर लागू थीं? जो लागू हों, सब चुनें।',
-          },
-          'VULNERABLE_GROUP',
-          vulnerableGroups(country),
-          { multiple: true, hint: NEUTRAL_HINT },
-        ),
-        yesNo(
-          'vulnerable_group_child_no_care',
-          {
-            en: 'Was the child without the care of a parent?',
-            hi: 'क्या बच्चे की देखभाल के लिए माँ या पिता नहीं थे?',
-          },
-          "selected(${isNeonatal}, '1') or selected(${isChild}, '1')",
-        ),
-        yesNo(
-          'vulnerable_group_female_head',
-          {
-            en: 'Was she a widow, or did she head the household alone?',
-            hi: 'क्या वे विधवा थीं, या अकेले घर चलाती थीं?',
-          },
-          "selected(${isAdult}, '1') and selected(${Id10019}, 'female')",
-        ),
-        yesNo(
-          'vulnerable_group_elderly_alone',
-          {
-            en: 'Was she or he an older person living alone?',
-            hi: 'क्या वे बुज़ुर्ग थे और अकेले रहते थे?',
-          },
-          "selected(${isAdult}, '1')",
-        ),
-        yesNo(
-          'vulnerable_group_gender_minority',
-          {
-            en: 'Was she or he a transgender or gender-diverse person?',
-            hi: 'क्या वे ट्रांसजेंडर थे या उनकी लैंगिक पहचान अलग थी?',
-          },
-          CHILD_OR_ADULT,
-        ),
-        yesNo(
-          'vulnerable_group_custody',
-          {
-            en: 'Was she or he in prison or in custody at the time of death?',
-            hi: 'क्या मृत्यु के समय वे जेल या हिरासत में थे?',
-          },
-          CHILD_OR_ADULT,
-        ),
-        equityChoice(
-          'health_coverage',
-          next(),
-          occupation,
-          {
-            en: 'Which health insurance did she or he have? Tick all that apply.',
-            hi: 'उनके पास कौन-सा स्वास्थ्य बीमा था? जो लागू हों, सब चुनें।',
-          },
-          'HEALTH_COVERAGE',
-          healthCoverage(country),
-          { multiple: true },
-        ),
-      ],
-    ],
+  after('consent_mode', (path) => [
+    equityChoice(
+      'refusal_age_group',
+      next(),
+      path,
+      { en: 'Age group of the deceased', hi: 'जिनकी मृत्यु हुई, वे किस उम्र के थे?' },
+      'REFUSAL_AGE_GROUP',
+      AGE_GROUPS,
+      { hint: REFUSAL_HINT, relevant: CONSENT_REFUSED },
+    ),
+    equityChoice(
+      'refusal_sex',
+      next(),
+      path,
+      { en: 'Sex of the deceased', hi: 'जिनकी मृत्यु हुई, उनका लिंग' },
+      'REFUSAL_SEX',
+      SEXES,
+      { relevant: CONSENT_REFUSED },
+    ),
   ]);
+  after('Id10053', (path) => [
+    equityChoice(
+      'social_group',
+      next(),
+      path,
+      { en: 'Which social group did she or he belong to?', hi: 'वे किस सामाजिक वर्ग से थे?' },
+      'SOCIAL_GROUP',
+      country.socialGroups,
+      { hint: NEUTRAL_HINT },
+    ),
+  ]);
+  after('Id10055', (path) => [
+    equityChoice(
+      'residence_type',
+      next(),
+      path,
+      {
+        en: 'Was the usual residence in a village, in a town or in an urban slum?',
+        hi: 'वे आम तौर पर गाँव में रहते थे, शहर में या शहर की झुग्गी बस्ती में?',
+      },
+      'RESIDENCE_TYPE',
+      RESIDENCE_TYPES,
+    ),
+  ]);
+  after('Id10066', (path) => {
+    const yesNo = (name: string, label: BilingualText, relevant: string) =>
+      equityChoice(name, next(), path, label, 'EQUITY_YES_NO_DK_REF', YES_NO_DK_REF, { relevant });
+    return [
+      equityChoice(
+        'vulnerable_group',
+        next(),
+        path,
+        {
+          en: 'Which of these applied to her or him? Tick all that apply.',
+          hi: 'इनमें से कौन-सी बातें उन पर लागू थीं? जो लागू हों, सब चुनें।',
+        },
+        'VULNERABLE_GROUP',
+        vulnerableGroups(country),
+        { multiple: true, hint: NEUTRAL_HINT },
+      ),
+      yesNo(
+        'vulnerable_group_child_no_care',
+        {
+          en: 'Was the child without the care of a parent?',
+          hi: 'क्या बच्चे की देखभाल के लिए माँ या पिता नहीं थे?',
+        },
+        "selected(${isNeonatal}, '1') or selected(${isChild}, '1')",
+      ),
+      yesNo(
+        'vulnerable_group_female_head',
+        {
+          en: 'Was she a widow, or did she head the household alone?',
+          hi: 'क्या वे विधवा थीं, या अकेले घर चलाती थीं?',
+        },
+        "selected(${isAdult}, '1') and selected(${Id10019}, 'female')",
+      ),
+      yesNo(
+        'vulnerable_group_elderly_alone',
+        {
+          en: 'Was she or he an older person living alone?',
+          hi: 'क्या वे बुज़ुर्ग थे और अकेले रहते थे?',
+        },
+        "selected(${isAdult}, '1')",
+      ),
+      yesNo(
+        'vulnerable_group_gender_minority',
+        {
+          en: 'Was she or he a transgender or gender-diverse person?',
+          hi: 'क्या वे ट्रांसजेंडर थे या उनकी लैंगिक पहचान अलग थी?',
+        },
+        CHILD_OR_ADULT,
+      ),
+      yesNo(
+        'vulnerable_group_custody',
+        {
+          en: 'Was she or he in prison or in custody at the time of death?',
+          hi: 'क्या मृत्यु के समय वे जेल या हिरासत में थे?',
+        },
+        CHILD_OR_ADULT,
+      ),
+      equityChoice(
+        'health_coverage',
+        next(),
+        path,
+        {
+          en: 'Which health insurance did she or he have? Tick all that apply.',
+          hi: 'उनके पास कौन-सा स्वास्थ्य बीमा था? जो लागू हों, सब चुनें।',
+        },
+        'HEALTH_COVERAGE',
+        healthCoverage(country),
+        { multiple: true },
+      ),
+    ];
+  });
+  return insertions;
 }
