@@ -38,7 +38,9 @@ async function shoot(title: string, shutter: string): Promise<Blob | null> {
 
 async function pictureFile(picture: Blob | null, folder: string): Promise<PickedImage | null> {
   if (!picture) return null;
-  const { width, height } = await createImageBitmap(picture);
+  const bitmap = await createImageBitmap(picture);
+  const { width, height } = bitmap;
+  bitmap.close();
   const extension = picture.type === 'image/png' ? 'png' : 'jpg';
   const name = `${crypto.randomUUID()}.${extension}`;
   const uri = `${cacheFolder()}${folder}/${name}`;

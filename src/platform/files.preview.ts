@@ -30,20 +30,15 @@ async function fileAt(uri: string): Promise<File> {
   return (await (await parentOf(path, false)).getFileHandle(path.at(-1) ?? '')).getFile();
 }
 
-export async function fileExists(uri: string): Promise<boolean> {
-  if (
-    await fileAt(uri).then(
-      () => true,
-      () => false,
-    )
-  )
-    return true;
-  const path = pathOf(uri);
-  return parentOf([...path, ''], false).then(
+const succeeds = (work: Promise<unknown>): Promise<boolean> =>
+  work.then(
     () => true,
     () => false,
   );
-}
+
+/** As a file or as a folder. */
+export const fileExists = async (uri: string): Promise<boolean> =>
+  (await succeeds(fileAt(uri))) || succeeds(parentOf([...pathOf(uri), ''], false));
 
 export const fileSize = (uri: string): Promise<number> =>
   fileAt(uri).then(

@@ -17,6 +17,8 @@ export async function encodeJpeg(
 }
 
 export async function imageSize(uri: string): Promise<{ width: number; height: number }> {
-  const { width, height } = await bitmapOf(uri);
+  const bitmap = await bitmapOf(uri);
+  const { width, height } = bitmap;
+  bitmap.close();
   return { width, height };
 }
