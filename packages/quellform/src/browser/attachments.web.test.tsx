@@ -1,4 +1,5 @@
 import type { JpegEncoder } from '../engine/attachments';
+import { jpeg, png } from '../testing/images';
 import {
   cleanupOrphanedWebAttachments,
   createIndexedDbWebAttachmentStore,
@@ -24,33 +25,7 @@ const codeOf = (work: Promise<unknown>) =>
     (error) => error.code ?? error.message,
   );
 
-const png = (width: number, height: number) => {
-  const bytes = new Uint8Array(64);
-  bytes.set([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 13, 0x49, 0x48, 0x44, 0x52]);
-  new DataView(bytes.buffer).setUint32(16, width);
-  new DataView(bytes.buffer).setUint32(20, height);
-  return bytes;
-};
-/** Answers a JPEG of the size that it is asked for. */
-const transcoder: JpegEncoder = {
-  async encodeJpeg(_, { width, height }) {
-    return new Uint8Array([
-      0xff,
-      0xd8,
-      0xff,
-      0xc0,
-      0,
-      17,
-      8,
-      height >> 8,
-      height,
-      width >> 8,
-      width,
-      3,
-      ...Array(20).fill(0),
-    ]);
-  },
-};
+const transcoder: JpegEncoder = { encodeJpeg: async (_, { width, height }) => jpeg(width, height) };
 
 test('an image is stored as a JPEG under its id', async () => {
   const { blobs, store } = memoryStore();

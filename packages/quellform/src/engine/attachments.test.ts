@@ -1,3 +1,4 @@
+import { jpeg, png } from '../testing/images';
 import {
   AttachmentProcessingError,
   inspectRasterImage,
@@ -8,41 +9,6 @@ import {
   processInspectedImageAttachment,
   WHO_VA_ATTACHMENT_POLICY,
 } from './attachments';
-
-const uint16 = (value: number) => [value >> 8, value & 255];
-
-const png = (width: number, height: number) =>
-  new Uint8Array([
-    137,
-    80,
-    78,
-    71,
-    13,
-    10,
-    26,
-    10,
-    0,
-    0,
-    0,
-    13,
-    73,
-    72,
-    68,
-    82,
-    0,
-    0,
-    ...uint16(width),
-    0,
-    0,
-    ...uint16(height),
-  ]);
-
-/** An APP0 segment, a filling byte, the frame header and `size` bytes altogether. */
-const jpeg = (width: number, height: number, size = 40, frame = 194) => {
-  const bytes = new Uint8Array(size);
-  bytes.set([255, 216, 255, 224, 0, 4, 1, 2, 255, 255, frame, 0, 11, 8, ...uint16(height), ...uint16(width)]);
-  return bytes;
-};
 
 const codeOf = async (work: () => unknown) => {
   try {

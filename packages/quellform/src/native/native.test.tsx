@@ -2,6 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { AttachmentProcessingError } from '../engine/attachments';
 import { FormThemeContext } from '../form/theme';
+import { jpeg } from '../testing/images';
 import { focusNativeNode, scrollToNativeQuestion } from './focus';
 import { type NativeImageAdapter, processNativeImageAttachment } from './imageAttachment';
 import { PartialSelect } from './PartialSelect';
@@ -79,12 +80,6 @@ test('a question is scrolled to by its measured place, else by its last reported
   expect(() => focusNativeNode({})).not.toThrow();
 });
 
-const jpeg = (size = 0) => {
-  const bytes = new Uint8Array(32 + size);
-  bytes.set([0xff, 0xd8, 0xff, 0xc0, 0, 17, 8, 0, 20, 0, 10, 3]);
-  return bytes;
-};
-
 function phoneFiles(changes: Partial<NativeImageAdapter> = {}) {
   const temporary = new Set<string>();
   let made = 0;
@@ -98,7 +93,7 @@ function phoneFiles(changes: Partial<NativeImageAdapter> = {}) {
       return file;
     },
     // The first attempt comes out too large.
-    read: async (uri) => jpeg(uri.includes('-0.82-') ? 3_000_000 : 0),
+    read: async (uri) => jpeg(10, 20, uri.includes('-0.82-') ? 3_000_000 : 32),
     persist: async (file, name) => ({ uri: `stored:${file}:${name}` }),
     remove: (uri) => void temporary.delete(uri),
     ...changes,
