@@ -8,7 +8,7 @@ import { t } from '../language/i18n';
 import { type Locator, locator as phoneLocator } from '../platform/location';
 import { createWarmUp, fixOf, type LocationFix, readPosition } from './locationFix';
 
-export interface NativeLocationCaptureProps {
+interface NativeLocationCaptureProps {
   value: LocationFix | null;
   /** Null when the user takes the position back. */
   onChange: (fix: LocationFix | null) => void;

@@ -35,7 +35,7 @@ export function Worklist() {
   return <InterviewWorklist interviews={routeParam(params, 'view') === 'interviews'} filter={params.filter} />;
 }
 
-export interface InterviewWorklistProps {
+interface InterviewWorklistProps {
   /** The list instead of the home. */
   interviews: boolean;
   filter?: string | string[] | undefined;

@@ -17,7 +17,7 @@ export interface CaseRoute {
 }
 
 /** What the screen lends to its actions. */
-export interface CaseActionHost {
+interface CaseActionHost {
   route: CaseRoute;
   db?: StoreHandle | undefined;
   records: CaseRecords;
@@ -110,5 +110,3 @@ export function useCaseActions(host: CaseActionHost) {
     shareLocation: (fix: DeathFix): Promise<void> => act(() => shareText(deathShareUrl(fix)), always),
   };
 }
-
-export type CaseActions = ReturnType<typeof useCaseActions>;

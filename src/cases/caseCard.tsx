@@ -8,7 +8,7 @@ import { t } from '../language/i18n';
 import { formatDisplayTimestamp } from './caseCardTexts';
 import { MapsPinButton } from './mapLinkControls';
 
-export interface Fact {
+interface Fact {
   /** Unique within its list. */
   key: string;
   text: string;
@@ -16,12 +16,12 @@ export interface Fact {
   a11y?: string | undefined;
 }
 
-export interface CaseBadge {
+interface CaseBadge {
   label: string;
   tone?: string | undefined;
 }
 
-export interface CaseCardProps {
+interface CaseCardProps {
   title: string;
   titleTestID?: string | undefined;
   caseId?: string | null | undefined;
@@ -144,7 +144,7 @@ function Badge({ label, tone, styles }: CaseBadge & { styles: CaseCardStyles }) 
   );
 }
 
-export interface FactListProps {
+interface FactListProps {
   facts: readonly Fact[];
   style?: StyleProp<ViewStyle>;
   small?: boolean | undefined;
@@ -216,7 +216,7 @@ function makeStyles({ ui, typography, textScale }: Theme) {
   });
 }
 
-export type CaseCardStyles = ReturnType<typeof makeStyles>;
+type CaseCardStyles = ReturnType<typeof makeStyles>;
 
 const made = new Map<string, CaseCardStyles>();
 

@@ -18,7 +18,7 @@ export interface RegistrationCase extends Record<string, unknown> {
   org_unit_id?: string | null | undefined;
 }
 
-export interface RegisteredDeathIds {
+interface RegisteredDeathIds {
   death_id: string;
   unique_id: string;
 }

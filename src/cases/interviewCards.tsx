@@ -25,7 +25,7 @@ export function Notice({ text, tone = 'info' }: { text: string; tone?: NoticeTon
   return <KitNotice tone={tone}>{text}</KitNotice>;
 }
 
-export interface InterviewCardProps {
+interface InterviewCardProps {
   item: InterviewItem;
   onAction: (action: InterviewAction) => void;
   onRetryDemo: (item: InterviewItem) => void;
@@ -161,7 +161,7 @@ function FilterChip({ label, accessibilityLabel = label, selected, onPress }: Fi
   );
 }
 
-export interface FilterChipsProps {
+interface FilterChipsProps {
   value: InterviewFilter;
   counts: InterviewCounts;
   onChange: (filter: InterviewFilter) => void;

@@ -6,7 +6,7 @@ import type { listDraftsNamed } from '../store/draftLists';
 
 export const INTERVIEW_FILTERS = ['all', 'drafts', 'todo', 'sent', 'revisions'] as const;
 export type InterviewFilter = (typeof INTERVIEW_FILTERS)[number];
-export type InterviewKind = Exclude<InterviewFilter, 'all'>;
+type InterviewKind = Exclude<InterviewFilter, 'all'>;
 export type InterviewCounts = Record<InterviewFilter, number>;
 
 /** An interview on the phone with the name of the deceased. */

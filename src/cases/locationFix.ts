@@ -27,8 +27,6 @@ export function fixOf(position: Position): LocationFix | undefined {
   return { latitude, longitude, accuracy_m: accuracyOf(position) ?? null };
 }
 
-export type WarmUp = ReturnType<typeof createWarmUp>;
-
 /** Follows the phone's position while a form is in front, so that a capture need not wait. It never asks for permission. */
 export function createWarmUp(locator: Locator) {
   let best: { position: Position; at: number } | undefined;
@@ -90,7 +88,7 @@ function timed<T>(work: Promise<T>, limitMs: number): Promise<T | undefined> {
   return Promise.race([work, limit]).finally(() => clearTimeout(timer));
 }
 
-export interface PositionResult {
+interface PositionResult {
   position?: Position | undefined;
   /** The phone never answered, as opposed to saying that it cannot tell. */
   timedOut: boolean;

@@ -8,7 +8,7 @@ import { t } from '../language/i18n';
 import { normalisePhone, PHONE_PLACEHOLDER, phoneDigits, phoneDisplay } from '../store/phoneNumbers';
 import { useFieldEdge } from './fieldEdge';
 
-export interface PhoneFieldProps {
+interface PhoneFieldProps {
   label: string;
   /** At most ten digits. */
   value: string;
@@ -95,7 +95,7 @@ export function PhoneNumbers({
   );
 }
 
-export interface MultilineInputProps {
+interface MultilineInputProps {
   label: string;
   value: string;
   onChange: (value: string) => void;

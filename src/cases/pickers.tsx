@@ -30,7 +30,7 @@ export interface ChoiceModel {
   note?: string | undefined;
 }
 
-export interface ChoiceSheetProps {
+interface ChoiceSheetProps {
   visible: boolean;
   title: string;
   searchLabel?: string | undefined;
@@ -142,7 +142,7 @@ function Choice({ row: { label, detail, selected = false, onPick } }: { row: Cho
   );
 }
 
-export interface ProjectLineProps {
+interface ProjectLineProps {
   project?: string | undefined;
   name?: string | undefined;
   onPress?: (() => void) | undefined;
@@ -165,7 +165,7 @@ export function ProjectLine({ project, name, onPress }: ProjectLineProps) {
   );
 }
 
-export interface ProjectSheetProps {
+interface ProjectSheetProps {
   visible: boolean;
   projects: readonly { project_id: string; project_name: string }[];
   selectedId?: string | undefined;
@@ -199,7 +199,7 @@ export function ProjectSheet({ visible, projects, selectedId, onPick, onClose }:
   );
 }
 
-export interface SitePickerSheetProps<Target extends SiteTarget> {
+interface SitePickerSheetProps<Target extends SiteTarget> {
   visible: boolean;
   targets: readonly Target[];
   recent?: Place | null | undefined;

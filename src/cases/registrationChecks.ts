@@ -15,7 +15,7 @@ import {
   shownIdentifiers,
 } from './registrationState';
 
-export interface RegistrationProblems {
+interface RegistrationProblems {
   issues: FieldIssues;
   identifierErrors: Record<string, string>;
 }

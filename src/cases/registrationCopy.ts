@@ -7,7 +7,7 @@ import { deleteMeta, getMeta, projectMetaKey, setMeta } from '../store/meta';
 import type { LocationFix } from './locationFix';
 import type { BirthMode } from './registrationFields';
 
-export interface RegistrationCopy {
+interface RegistrationCopy {
   clientDeathId: string;
   projectId?: string | undefined;
   siteId?: string | undefined;

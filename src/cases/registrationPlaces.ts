@@ -6,7 +6,7 @@ import { registersDeaths, targetsFrom } from '../sync/interviewTargets';
 import { registrationTargetsFromAccess } from './registrationFields';
 import { type ChainLookup, chainLookup, type Place, type SiteTarget, samePlace } from './sitePicker';
 
-export interface OfferedProject {
+interface OfferedProject {
   project_id: string;
   project_name: string;
 }

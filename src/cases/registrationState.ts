@@ -59,7 +59,7 @@ export interface RegistrationState {
   informant: InformantRules;
 }
 
-export interface InformantRules {
+interface InformantRules {
   /** Fields that the respondent's consent covers. */
   covered: readonly string[];
   /** There is a notice with which consent can be asked. */
@@ -70,7 +70,7 @@ export interface InformantRules {
   consentNeeded: boolean;
 }
 
-export const EMPTY_FIELDS: RegistrationFields = { deceased_name: '', deceased_sex: '', date_of_death: '' };
+const EMPTY_FIELDS: RegistrationFields = { deceased_name: '', deceased_sex: '', date_of_death: '' };
 
 /** An empty form. */
 export const EMPTY_FORM = {

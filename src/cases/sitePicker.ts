@@ -24,13 +24,13 @@ export const samePlace = (one: Place, other: Place): boolean =>
 /** The units above a target's unit, nearest first. */
 export type ChainLookup = (target: SiteTarget) => string | undefined;
 
-export interface PickerRow<Target> {
+interface PickerRow<Target> {
   target: Target;
   label: string;
   detail?: string | undefined;
 }
 
-export interface PickerModel<Target> {
+interface PickerModel<Target> {
   /** One per site. */
   groups: { siteId: string; title?: string | undefined; rows: PickerRow<Target>[] }[];
   /** The places lie in more than one site. */

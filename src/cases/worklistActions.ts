@@ -43,8 +43,6 @@ function withServerKept(known: readonly ServerKeptUpload[], upload: ServerKeptUp
   return known.map((entry) => (entry === before ? merged : entry));
 }
 
-export type WorklistActions = ReturnType<typeof createWorklistActions>;
-
 export function createWorklistActions(worklist: WorklistStore, host: WorklistHost) {
   const { userId, state, change, isCurrent, handleError, reloadLocalLists } = worklist;
   let latestGates = 0;

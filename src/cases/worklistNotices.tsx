@@ -14,7 +14,7 @@ import { Notice } from './interviewCards';
 import type { OnlineCase } from './interviewListItems';
 import type { PausedProject, WorklistState } from './worklistState';
 
-export interface GoRowsProps {
+interface GoRowsProps {
   /** Absent where the user registers no deaths. */
   onRegister?: (() => void) | undefined;
   registerClosed: boolean;
@@ -36,7 +36,7 @@ export function GoRows({ onRegister, registerClosed, onRegisteredDeaths }: GoRow
   );
 }
 
-export interface WorklistFooterProps {
+interface WorklistFooterProps {
   account: AccountRecord;
   state: WorklistState;
   onlineCases: readonly OnlineCase[];

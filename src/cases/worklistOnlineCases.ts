@@ -15,7 +15,7 @@ const isOnlineCase = (line: unknown): line is OnlineCase =>
 
 export const onlineCasesOf = ({ cases }: CasePage): OnlineCase[] => cases.filter(isOnlineCase);
 
-export interface LoadMoreRequest {
+interface LoadMoreRequest {
   account: AccountRecord | undefined;
   selectedProjectId: string | undefined;
   /** The project chosen by the time the page arrives. */

@@ -18,7 +18,7 @@ import type { Place } from './sitePicker';
 export type PausedProject = Awaited<ReturnType<typeof listPausedProjects>>[number];
 
 /** What stands in the account's store. */
-export interface LocalLists {
+interface LocalLists {
   drafts: NamedDraft[];
   /** Why the server refused an item, by its id. */
   refusals: ReadonlyMap<string, SendErrorNote>;
@@ -38,7 +38,7 @@ export interface WorklistSnapshot extends LocalLists {
 }
 
 /** What the last sending came to, as far as the user has to know. */
-export interface SendNotices {
+interface SendNotices {
   /** Ids of interviews that the server keeps as history, because another one of the case is being coded. */
   superseded: string[];
   serverKept: ServerKeptUpload[];

@@ -9,7 +9,7 @@ import { TypedWord } from './TypedWord';
 import { isWord } from './unlockRules';
 import type { UnlockState } from './useUnlock';
 
-export interface ConfirmDeletionProps {
+interface ConfirmDeletionProps {
   name: string;
   /** Items that were not sent; null when nobody can tell. */
   unsent: number | null;

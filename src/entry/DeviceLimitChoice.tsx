@@ -17,7 +17,7 @@ function detailsOf(phone: AccountPhone): string {
   return [time && t('deviceLimitLastSeen', { time }), unsentLine(phone)].filter(Boolean).join('\n');
 }
 
-export interface DeviceLimitChoiceProps {
+interface DeviceLimitChoiceProps {
   phones: readonly AccountPhone[];
   busy: boolean;
   onPick: (deviceId: string) => void;

@@ -4,7 +4,7 @@ import { t } from '../language/i18n';
 import { TypedWord } from './TypedWord';
 import { isWord } from './unlockRules';
 
-export interface EraseDialogProps {
+interface EraseDialogProps {
   busy: boolean;
   onErase: () => void;
   onCancel: () => void;

@@ -5,7 +5,7 @@ import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { useUiLanguages } from '../language/uiPacks';
 
-export interface FirstLanguageProps {
+interface FirstLanguageProps {
   /** The code of the language in which the phone shows the question. */
   value: string;
   onChoose: (code: string) => void;

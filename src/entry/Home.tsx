@@ -73,7 +73,7 @@ function stateKey({ signed_out, access_removed, needs_sign_in }: AccountRecord, 
   return open ? 'unlockedState' : 'locked';
 }
 
-export interface ProfileRowProps {
+interface ProfileRowProps {
   account: AccountRecord;
   /** The phone belongs to a server, to which a standalone account's records could go. */
   enrolled: boolean;

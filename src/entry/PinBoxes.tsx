@@ -7,7 +7,7 @@ import { t } from '../language/i18n';
 import { StateIcon } from '../shell/stateViews';
 import { applyPinInput, backspaceFromEmpty, PIN_BOXES, type PinChange } from './pinInput';
 
-export interface PinBoxesProps {
+interface PinBoxesProps {
   value: string;
   onChange: (value: string) => void;
   label: string;

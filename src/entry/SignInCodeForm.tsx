@@ -8,7 +8,7 @@ import { monoFont, Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { formatSignInCode, looksLikeSignInCode } from './signInCodes';
 
-export interface SignInCodeFormProps {
+interface SignInCodeFormProps {
   /** The code was typed as a password and moved here. */
   fromPassword?: boolean | undefined;
   identifierFields: ReactNode;
@@ -89,7 +89,7 @@ export function SignInCodeForm({
   );
 }
 
-export interface CodeAcceptedProps {
+interface CodeAcceptedProps {
   password: string;
   busy: boolean;
   error: ReactNode;

@@ -2,7 +2,7 @@ import { Field } from '../kit/Field';
 import { FieldLabel, TextField } from '../kit/phoneControls';
 import { t } from '../language/i18n';
 
-export interface TypedWordProps {
+interface TypedWordProps {
   /** What the user has to type. */
   word: string;
   value: string;

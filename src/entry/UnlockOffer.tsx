@@ -41,7 +41,7 @@ export const biometricText = (key: string, kind: string): string => t(kind === '
 
 export const useBiometricKind = (): string => biometricKind();
 
-export interface UnlockOfferProps {
+interface UnlockOfferProps {
   userId: string;
   /** The PIN that was just used. */
   pin: string;

@@ -10,7 +10,7 @@ export class PowCancelled extends Error {
   }
 }
 
-export interface SolveOptions {
+interface SolveOptions {
   /** How many numbers were tried, and how many it takes on average. */
   onProgress?: ((tried: number, expected: number) => void) | undefined;
   signal?: { readonly aborted: boolean } | undefined;

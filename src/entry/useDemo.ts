@@ -10,7 +10,7 @@ import { openUnlock } from './openUnlock';
 import { PowCancelled } from './proofOfWork';
 import { useEntryAction } from './useEntryAction';
 
-export type DemoMode = 'choose' | 'create' | 'existing';
+type DemoMode = 'choose' | 'create' | 'existing';
 
 export function useDemo() {
   const { lockNow, reload } = useAppState();

@@ -25,7 +25,7 @@ import { openUnlock } from './openUnlock';
 import { formatSignInCode, looksLikeSignInCode, signInCodeErrorText } from './signInCodes';
 import { useEntryAction } from './useEntryAction';
 
-export type EnrolMode = 'menu' | 'scan' | 'manual' | 'code';
+type EnrolMode = 'menu' | 'scan' | 'manual' | 'code';
 type ErrorPlace = 'code' | 'login' | 'redeem' | 'accepted' | 'demo';
 
 interface Credentials {

@@ -25,7 +25,7 @@ import { useEntryAction } from './useEntryAction';
 /** Steps that ask for the password of one account: a forgotten PIN, with and without a way to reset it, and its end. */
 export type ProvenStep = 'resetPin' | 'recover' | 'deleteProfile';
 
-export interface SignInRequest {
+interface SignInRequest {
   /** The account that signs in again. */
   userId: string | undefined;
   step: ProvenStep | undefined;

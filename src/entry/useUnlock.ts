@@ -42,7 +42,7 @@ export interface UnlockRequest {
  * How far the deletion of the profile has come: first the user proves to be its owner; then the number of unsent items
  * is known, or null when the store stayed closed.
  */
-export type DeletionStage = 'none' | 'auth' | number | null;
+type DeletionStage = 'none' | 'auth' | number | null;
 
 export type UnlockState = ReturnType<typeof useUnlock>;
 

@@ -29,7 +29,7 @@ export interface ConsentChip {
   onPress?: (() => void) | undefined;
 }
 
-export interface FormTopBarProps {
+interface FormTopBarProps {
   title: string;
   /** Stands above the title. */
   label?: string | undefined;
@@ -163,7 +163,7 @@ function Chip({ label, color, hint, testID, disabled = false, onPress }: ChipPro
   );
 }
 
-export interface SheetProps {
+interface SheetProps {
   visible: boolean;
   title: string;
   items: readonly FormMenuItem[];

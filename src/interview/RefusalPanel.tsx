@@ -6,7 +6,7 @@ import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { translate } from '../language/i18n';
 
-export interface RefusalPanelProps {
+interface RefusalPanelProps {
   /** The interview's language. */
   locale: string;
   /** Empty while nothing is chosen. */

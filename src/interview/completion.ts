@@ -16,7 +16,7 @@ import type { LoadedInterview } from './loadedInterview';
 import { preSendIssues } from './preSendIssues';
 import { PRECHECK_REF } from './refusalTexts';
 
-export type CompletionOutcome =
+type CompletionOutcome =
   | { kind: 'completed' }
   /** Neither are the answers valid nor does the interview's outcome explain why. */
   | { kind: 'incomplete' }

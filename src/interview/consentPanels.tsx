@@ -49,7 +49,7 @@ const decisionOn = (notice: NoticeVersion, decision: ConsentDecision, ticks: Tic
 
 const noPurpose = ({ purposes }: NoticeVersion): Ticks => Object.fromEntries(purposes.map(({ code }) => [code, false]));
 
-export interface RespondentConsentPanelProps {
+interface RespondentConsentPanelProps {
   config: ConsentConfig | null | undefined;
   /** In which the notice is shown first. */
   language: string;
@@ -158,7 +158,7 @@ export function RespondentConsentPanel({
   );
 }
 
-export interface StationConsentPanelProps {
+interface StationConsentPanelProps {
   projectId: string;
   /** The browser's request context. */
   csrf?: CsrfContext | undefined;
@@ -234,7 +234,7 @@ function paragraphsOf(text: string): string[] {
   return paragraphs.length > 0 ? paragraphs : [text];
 }
 
-export interface NoticeAndPurposesProps {
+interface NoticeAndPurposesProps {
   notice: NoticeVersion;
   granted: Ticks;
   onToggle: (code: string) => void;
@@ -287,7 +287,7 @@ export function NoticeAndPurposes({ notice, granted, onToggle, onSetAll }: Notic
   );
 }
 
-export interface ConsentCheckboxRowProps {
+interface ConsentCheckboxRowProps {
   label: string;
   checked: boolean;
   badge?: string | undefined;

@@ -25,7 +25,7 @@ import { readStoredAnswers, resetEnvelopeToWhoYes } from './draftRows';
 import type { LoadedInterview } from './loadedInterview';
 import { rebuiltPrefill, storeResumedPrefill, withPrefill } from './resumedPrefill';
 
-export interface ReadyConsent {
+interface ReadyConsent {
   kind: 'ready';
   /** Questions that stay empty. */
   covered: readonly string[];
@@ -53,7 +53,7 @@ export class StaleRefusalError extends Error {
   }
 }
 
-export interface ConsentFindings {
+interface ConsentFindings {
   interview: LoadedInterview;
   state: ConsentGateState;
   answers: Answers | undefined;

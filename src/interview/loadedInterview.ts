@@ -45,7 +45,7 @@ export interface InterviewParams {
   clientDeathId?: string | undefined;
 }
 
-export type InterviewRouter = Pick<ImperativeRouter, 'back' | 'replace'>;
+type InterviewRouter = Pick<ImperativeRouter, 'back' | 'replace'>;
 
 export interface InterviewLoadContext {
   db: StoreHandle;

@@ -2,7 +2,7 @@
 import type { InstrumentDefinition, LocalizedText, QuestionRecord } from '@corvelle/quellform/surface';
 import type { SendErrorNote } from '../store/sendErrors';
 
-export interface RefusalProblem {
+interface RefusalProblem {
   question?: string | undefined;
   message: string;
 }

@@ -16,7 +16,7 @@ import { initialDataFromPrefill } from './prefill';
 import { mergeProjectPrefill } from './projectPrefill';
 
 /** What is known of the respondent's consent. */
-export interface KnownConsent {
+interface KnownConsent {
   /** Questions that stay empty. */
   covered?: readonly string[] | undefined;
   decision?: string | undefined;

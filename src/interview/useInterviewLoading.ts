@@ -14,7 +14,7 @@ import { loadProjectDraft, loadStandaloneDraft } from './draftLoaders';
 import { goBack } from './goBack';
 import type { InterviewLoadContext, InterviewParams, LoadedInterview } from './loadedInterview';
 
-export type InterviewLoading =
+type InterviewLoading =
   | { kind: 'loading' }
   | { kind: 'blocked'; message: string }
   | { kind: 'loaded'; interview: LoadedInterview; load: number };

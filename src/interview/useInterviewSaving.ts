@@ -25,7 +25,7 @@ import { createRecordingWatch } from './recordingWatch';
 import { useLeaveGuard } from './useLeaveGuard';
 
 /** The question that stands over the questionnaire. */
-export type SavingDialog = 'leave' | 'delete' | undefined;
+type SavingDialog = 'leave' | 'delete' | undefined;
 
 /** Failures that no further attempt can mend: an unattended phone must not stay open for them. */
 const FINAL_FAILURES = ['project_access_revoked', 'interview_access_changed'];

@@ -4,7 +4,7 @@ import { type RefObject, useCallback, useRef, useState } from 'react';
 /** What the back key, the back gesture and a call of "back" ask for; the last is a browser that goes through its history. */
 const BACKWARDS = ['GO_BACK', 'POP', 'RESET'];
 
-export interface LeaveGuard {
+interface LeaveGuard {
   /** Called in the place of a step back; `proceed` takes it after all. */
   handler: RefObject<((proceed: () => void) => void) | undefined>;
   /** When it answers false, nothing is stopped. */

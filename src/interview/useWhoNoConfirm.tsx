@@ -6,9 +6,9 @@ import type { Answers } from '../model/draft';
 import { CONSENT_QUESTION, isRefused } from '../store/sendErrors';
 
 /** What is asked of the running questionnaire. */
-export type AnsweredForm = Pick<UniversalWhoVaSession, 'data' | 'replaceData'>;
+type AnsweredForm = Pick<UniversalWhoVaSession, 'data' | 'replaceData'>;
 
-export interface WhoNoConfirm {
+interface WhoNoConfirm {
   onReady(form: AnsweredForm): void;
   /** False when the respondent has refused: the caller then waits for the dialog's outcome. */
   onChange(answers: Answers): boolean;

@@ -27,7 +27,7 @@ export const unsentText = (count: number): string =>
 export const syncSummary = ({ lastAt, work }: SyncSummary): string =>
   [syncedText(lastAt), ...(work ? [unsentText(work.unsent)] : [])].join(' · ');
 
-export interface RoleLineProps {
+interface RoleLineProps {
   account: Pick<AccountRecord, 'collection_access' | 'registration_access'>;
   project?: string | undefined;
 }

@@ -9,7 +9,7 @@ import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
 import { keyboardDismissMode } from '../platform/input';
 
-export interface BottomSheetProps {
+interface BottomSheetProps {
   visible: boolean;
   title: string;
   onClose: () => void;
@@ -84,7 +84,7 @@ export function BottomSheet({
   );
 }
 
-export interface SheetRowProps {
+interface SheetRowProps {
   label: string;
   detail?: string | undefined;
   onPress?: (() => void) | undefined;

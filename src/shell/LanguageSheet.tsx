@@ -57,7 +57,7 @@ export function LanguageSheet({ visible, title, languages, value, onChoose, onCl
   );
 }
 
-export interface UiLanguageRowProps {
+interface UiLanguageRowProps {
   label: string;
   icon?: IconName | undefined;
   testID?: string | undefined;
@@ -78,7 +78,7 @@ export function UiLanguageRow(props: UiLanguageRowProps) {
   );
 }
 
-export interface LanguageRowProps extends UiLanguageRowProps, Omit<LanguageChoicesProps, 'role'> {}
+interface LanguageRowProps extends UiLanguageRowProps, Omit<LanguageChoicesProps, 'role'> {}
 
 export function LanguageRow({ label, icon, testID, languages, value, onChoose }: LanguageRowProps) {
   const { ui, typography } = useTheme();

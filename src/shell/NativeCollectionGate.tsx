@@ -20,7 +20,7 @@ import { NativePendingWorkspace } from './NativePendingWorkspace';
 import { type RouteParams, routeOf, routeParam } from './navigation';
 import { useAccount } from './useAccount';
 
-export interface NativeCollectionGateProps {
+interface NativeCollectionGateProps {
   children?: ReactNode;
   /** The route file's name; without one the gate goes by the current path. */
   routeName?: string | undefined;

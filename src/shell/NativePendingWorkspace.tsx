@@ -16,7 +16,7 @@ import { CodingCaseChips, SupervisionEntry, TrainingCodingEntry } from './entryC
 import { useAccount } from './useAccount';
 
 /** Why an account's cases cannot be coded here now. */
-export function codingStatus(account: AccountRecord, unlocked: boolean): string {
+function codingStatus(account: AccountRecord, unlocked: boolean): string {
   if (account.coding_access === true) {
     if (account.needs_sign_in) return t('codingBlockedSignIn');
     if (account.terms_required) return t('termsRequired');

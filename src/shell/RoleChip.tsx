@@ -5,7 +5,7 @@ import { radius, roleTone, spacing, useTheme } from '../kit/theme';
 import { type TextParams, t } from '../language/i18n';
 import { roleLabelKey } from './roles';
 
-export interface RoleChipProps {
+interface RoleChipProps {
   role: string;
   /** Instead of the role's own name. */
   label?: string | undefined;
@@ -38,7 +38,7 @@ export const RoleChips = ({ children }: { children?: ReactNode }) => <View style
 /** Stands in the translated sentence where the chips belong. */
 export const ROLE_MARKER = '\u0001';
 
-export interface RoleSentenceProps {
+interface RoleSentenceProps {
   /** Key of a text with the placeholder {roles}. */
   k: string;
   params?: TextParams | undefined;

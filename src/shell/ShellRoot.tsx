@@ -31,7 +31,7 @@ import { checkForUpdateDaily } from './updateCheck';
 import { useAccount } from './useAccount';
 
 /** The server that the account's requests go to; none while there is nobody to ask. */
-export function liveServer(account: AccountRecord | undefined, device: DeviceRecord | undefined): string | undefined {
+function liveServer(account: AccountRecord | undefined, device: DeviceRecord | undefined): string | undefined {
   if (!account || account.standalone || account.signed_out || account.server === UNKNOWN_SERVER) return undefined;
   return account.server === device?.server ? account.server : undefined;
 }

@@ -42,7 +42,7 @@ export interface GateSituation extends Page {
   orvo: boolean;
 }
 
-export type GateDecision =
+type GateDecision =
   | { show: 'screen'; clockBlock: boolean }
   | { show: 'loading' | 'sign out first' | 'home' | 'pending work' | 'access check' }
   | { show: 'redirect'; pathname: string; params: Record<string, string> };

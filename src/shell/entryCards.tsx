@@ -82,7 +82,7 @@ export function SupervisionEntry({ userId }: { userId: string }) {
   );
 }
 
-export interface CodingCaseChipsProps {
+interface CodingCaseChipsProps {
   userId: string;
   /** Cases can be coded on this phone. */
   canLocal: boolean;

@@ -3,7 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { disabledButtonTone, type Theme, type UiTokens, uiRadius, useTheme } from '../kit/theme';
 import { setPageVariables } from './pageVariables';
 
-export interface FormThemeSource {
+interface FormThemeSource {
   ui: UiTokens;
   textScale?: number | undefined;
   mode?: Theme['mode'] | undefined;

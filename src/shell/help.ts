@@ -42,7 +42,7 @@ const STANDALONE_HIDDEN_HELP_KEYS: readonly string[] = [
   'help_register_do3',
 ];
 
-export interface HelpSituation {
+interface HelpSituation {
   offline: boolean;
   unsent?: number | undefined;
   standalone: boolean;

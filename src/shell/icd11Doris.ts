@@ -5,7 +5,7 @@ import { createTaskChain } from '../server/taskChain';
 
 const KEY = 'tamsel.icd11-doris-enabled.v1';
 
-export interface Icd11DorisPreference {
+interface Icd11DorisPreference {
   /** The stored choice has been read. */
   readonly ready: boolean;
   /** Nobody need be asked (any more). */

@@ -20,7 +20,7 @@ export function dateFromIso(text: string | null | undefined): Date {
   return year === undefined ? new Date() : new Date(Number(year), Number(month) - 1, Number(day));
 }
 
-export interface IosDateRequest {
+interface IosDateRequest {
   id: number;
   /** The date to show first. */
   initial: Date;

@@ -103,7 +103,7 @@ export const showNativeHeader = (route: string): boolean =>
 export const showNativeBackTitle = (route: string, account?: AccountRecord | null): boolean =>
   showNativeHeader(route) && !isNativeTabRoot(route, account);
 
-export interface TabBarSituation {
+interface TabBarSituation {
   pathname: string;
   userId: string | null | undefined;
   unlocked: boolean;

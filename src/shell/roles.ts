@@ -106,7 +106,7 @@ const inactiveSuffix = ({ active }: AccessGrant, t: Translate) => (active ? '' :
 export const describeProjectGrant = (grant: AccessGrant, sites: Sites, t: Translate): string =>
   grantLine(grant.role, grantScope(grant, sites, t), inactiveSuffix(grant, t), t);
 
-export interface GrantRow {
+interface GrantRow {
   role: string;
   scope: string;
   suffix: string;
@@ -148,7 +148,7 @@ export const describeProjectGrants = (
 
 // Where a user may go
 
-export interface ProjectAction {
+interface ProjectAction {
   key: string;
   labelKey: string;
   pathname: string;
@@ -221,7 +221,7 @@ export const hasAnyRoleOrProject = (user: Permissions): boolean =>
 export const statisticsAllowed = ({ access }: Pick<Permissions, 'access'>): boolean =>
   access.is_admin || hasAny(access.roles, STATISTICS_ROLES);
 
-export interface DataAccess {
+interface DataAccess {
   allowed: boolean;
   manage: boolean;
   /** Personal data is left out. */

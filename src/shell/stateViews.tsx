@@ -15,7 +15,7 @@ const DRAWINGS = {
   eyeOff: 'visibility_off',
 };
 
-export interface StateIconProps {
+interface StateIconProps {
   name: keyof typeof DRAWINGS;
   color: string;
   size?: number | undefined;
@@ -25,7 +25,7 @@ export const StateIcon = ({ name, color, size = 24 }: StateIconProps) => (
   <Strokes path={symbolStrokes(DRAWINGS[name]) ?? ''} color={color} size={size} />
 );
 
-export interface StateViewProps {
+interface StateViewProps {
   kind?: 'empty' | 'error' | undefined;
   title: string;
   hint?: string | undefined;

@@ -23,7 +23,7 @@ export interface ToastMessage {
   action?: { label: string; onPress: () => void } | undefined;
 }
 
-export interface ShownToast extends ToastMessage {
+interface ShownToast extends ToastMessage {
   id: number;
   /** Grows each time the same text is shown again. */
   nonce: number;
@@ -61,12 +61,12 @@ export function changeToasts(toasts: Toasts, change: ToastChange): Toasts {
   return { shown: [...shown, { ...message, id, nonce: 0 }].slice(-MAX_SHOWN), lastId: id };
 }
 
-export function toastLife({ kind, action }: ToastMessage, expanded: boolean): number {
+function toastLife({ kind, action }: ToastMessage, expanded: boolean): number {
   if (expanded || action) return TOAST_EXPANDED_MS;
   return kind === 'error' ? TOAST_ERROR_MS : TOAST_MS;
 }
 
-export interface ToastApi {
+interface ToastApi {
   show: (message: ToastMessage) => void;
 }
 

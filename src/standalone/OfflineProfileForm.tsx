@@ -37,7 +37,7 @@ export function Field({ label, value, onChange, required, numeric = false, hint,
   );
 }
 
-export interface ChoiceGroupProps<Value extends string> {
+interface ChoiceGroupProps<Value extends string> {
   label: string;
   choices: readonly { value: Value; label: string }[];
   value: Value | null;
@@ -101,7 +101,7 @@ const entered = (profile?: OfflineProfile | null): Entered => ({
   malaria_mortality: profile?.malaria_mortality ?? null,
 });
 
-export interface OfflineProfileFormProps {
+interface OfflineProfileFormProps {
   initialProfile?: OfflineProfile | null | undefined;
   submitLabel: string;
   loading?: boolean | undefined;

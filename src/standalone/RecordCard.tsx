@@ -20,7 +20,7 @@ function actionKey(record: StandaloneRecord): string {
   return recordStatus(record) === 'coded' ? 'standaloneViewCoding' : 'standaloneCodeIt';
 }
 
-export interface RecordCardProps {
+interface RecordCardProps {
   record: StandaloneRecord;
   now: number;
   onOpen: () => void;

@@ -96,7 +96,7 @@ export const adoptionTargets = (accounts: readonly AccountRecord[]): AccountReco
       collection_access !== false,
   );
 
-export interface AdoptionSituation {
+interface AdoptionSituation {
   device: DeviceRecord | null | undefined;
   counts: StandaloneCounts | null | undefined;
   adoption: AdoptionRecord | null | undefined;
@@ -134,7 +134,7 @@ export function orgCodeClaim(text: string | null | undefined): string | null {
   return /^[A-Za-z0-9_-]{1,64}$/.test(code) ? code : null;
 }
 
-export interface ProfileSnapshot {
+interface ProfileSnapshot {
   name: string | null;
   designation: string | null;
   facility: string | null;

@@ -21,13 +21,13 @@ export function daysSince(time: string | null | undefined, now: number | Date): 
 export const isOverAgeLimit = (time: string | null | undefined, now: number | Date): boolean =>
   (daysSince(time, now) ?? 0) > STANDALONE_AGE_WARNING_DAYS;
 
-export interface BackupSituation {
+interface BackupSituation {
   lastBackupAt: string | null;
   oldestRecordAt: string | null;
   recordCount: number;
 }
 
-export interface BackupReminder {
+interface BackupReminder {
   due: boolean;
   /** Days since the last backup; null when there was none. */
   days: number | null;

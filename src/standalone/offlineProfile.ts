@@ -31,7 +31,7 @@ export interface OfflineProfile {
 /** As a form hands it in: nothing is checked yet. */
 export type OfflineProfileInput = { [Field in keyof OfflineProfile]?: unknown };
 
-export type OfflineProfileErrorCode =
+type OfflineProfileErrorCode =
   | 'offline_profile_orvo_only'
   | 'offline_profile_name_required'
   | 'offline_profile_country_required'

@@ -47,7 +47,7 @@ export const standaloneProject = (projectId: string): ReferenceProject => ({
   prefill_policy: {},
 });
 
-export type StandaloneDefinition = ResolvedDefinition & { pin: DefinitionPin };
+type StandaloneDefinition = ResolvedDefinition & { pin: DefinitionPin };
 
 /** By the names of the extensions. The text of the whole questionnaire is hashed, so once per run is enough. */
 const pins = new Map<string, Promise<DefinitionPin>>();

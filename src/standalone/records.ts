@@ -5,7 +5,7 @@ import { META } from '../store/metaKeys';
 import type { OfflineCodingRecord } from '../store/offlineCodingRows';
 import { isStandaloneId } from './project';
 
-export interface DeceasedIdentity {
+interface DeceasedIdentity {
   /** Empty when the interview has no name yet. */
   name: string;
   age_years: number | null;

@@ -54,7 +54,7 @@ export const digestSmartVaOptions = async (options: SmartVaOptions): Promise<str
   `sha256:${await sha256Hex(JSON.stringify(options))}`;
 
 /** Where the interview takes place. */
-export interface SmartVaPlace {
+interface SmartVaPlace {
   siteId: string;
   orgUnitId?: string | null | undefined;
 }

@@ -8,7 +8,7 @@ import type { StoreHandle } from '../model/storeHandle';
 import { getMeta, setMeta } from '../store/meta';
 import { translationKey } from '../sync/questionnaireTranslations';
 
-export interface StandaloneTranslations {
+interface StandaloneTranslations {
   translations: TranslationPack | null;
   /** Some texts stay in English. */
   partial: boolean;
