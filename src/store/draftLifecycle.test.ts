@@ -5,9 +5,9 @@ import * as lists from './draftLists';
 import { createDraftStore } from './drafts';
 import { acquireDraftUpload } from './localCodingLeases';
 import { getMeta, setMeta } from './meta';
-import { type OfflineCodingRecord, saveOfflineCoding } from './offlineCodingRows';
+import { saveOfflineCoding } from './offlineCodingRows';
 import { clearSendError, noteSendError } from './sendErrors';
-import { openTestStore, testDraft } from './testStore';
+import { openTestStore, testCoding, testDraft } from './testStore';
 
 const DONE = { valid: true, issues: [] };
 const PHOTO = '11111111-2222-4333-8444-555555555555';
@@ -35,22 +35,6 @@ const attach = (id: string, question = 'photo') =>
     bytes: new Uint8Array([1]),
   });
 const attached = async () => (await draftAttachments(db, 'd1')).map(({ id }) => id);
-const coding: OfflineCodingRecord = {
-  client_draft_id: 'd1',
-  certificate: '{}',
-  result: null,
-  codedit_result: null,
-  process_token: 'token',
-  certificate_digest: null,
-  result_digest: null,
-  ucod_code: null,
-  ucod_uri: null,
-  status: 'coded',
-  coder_profile_updated_at: null,
-  device_uuid: null,
-  created_at: 'first',
-  updated_at: 'first',
-};
 
 test('a completed interview is ready to be sent with the files its answers name, and can be reopened', async () => {
   await save('d1', { photo: { id: PHOTO } });
@@ -112,7 +96,7 @@ test('what a refused consent covers goes from answers, prefill and files, withou
 test('a refusal clears the interview but keeps its consent record, and always counts as the newer change', async () => {
   await save('d1', { Id10013: 'yes', Id10017: 'Meera' }, '2999-01-01T00:00:00.000Z');
   await attach(PHOTO);
-  await saveOfflineCoding(db, coding);
+  await saveOfflineCoding(db, testCoding('d1'));
   for (const key of ['consent:draft:d1', 'offlineNote:d1', 'offlineNote:d2']) await setMeta(db, key, {});
   await life.clearRefusedDraft(db, 'd1');
   expect(await lists.getDraftRow(db, 'd1')).toMatchObject({ updated_at: '2999-01-01T00:00:00.001Z' });
@@ -130,8 +114,8 @@ test('after sending, only what was sent is deleted', async () => {
   await life.markCompleted(db, 'd1', DONE);
   const sent = (await lists.completedDraft(db, 'd1'))?.envelope ?? '';
   await setMeta(db, 'consent:draft:d1', {});
-  await saveOfflineCoding(db, coding);
-  await saveOfflineCoding(db, { ...coding, created_at: 'second', updated_at: 'second' });
+  await saveOfflineCoding(db, testCoding('d1'));
+  await saveOfflineCoding(db, testCoding('d1', { created_at: 'second', updated_at: 'second' }));
   expect(await life.deleteDraftSnapshot(db, 'd1', sent, { updated_at: 'first' })).toBe(false);
   expect(await life.deleteDraftSnapshot(db, 'd1', sent, null)).toBe(false);
   expect(await life.deleteDraftSnapshot(db, 'd1', `${sent} `, undefined)).toBe(false);

@@ -196,6 +196,7 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
         let outcome = await attempt(masked);
         if (outcome === 'again') outcome = await attempt(masked);
         if (outcome !== 'written') throw new Error('draft_conflict');
+        // The interview is stored all the same; its completion clears away what stayed.
         await deleteRemovedAttachments(db, draft.id, masked.data).catch(() => {});
       }),
 

@@ -169,7 +169,7 @@ async function unlock(userId: string, pin: string): Promise<UnlockResult> {
   return { ok: true };
 }
 
-/** Completes the keys of stores from before the PIN wrap and the reset copy. */
+/** Completes the keys of stores from before the PIN wrap and the reset copy. The next unlock makes up for a failure. */
 async function keepKeyCopies(userId: string, secret: string, pin: string, key: string, wrapped: boolean) {
   if ((await readResetCopy(userId)) !== key) await saveResetCopy(userId, key);
   if (!wrapped) await saveVerifiedPinWrap(userId, secret, pin, key);
@@ -227,6 +227,7 @@ export async function deleteInterviewerDb(userId: string): Promise<void> {
   const handle = openStores.get(userId);
   openStores.delete(userId);
   await closeQuietly(handle);
+  // A file that cannot be deleted is unreadable once its keys are gone.
   await deleteDatabase(await fileOf(userId)).catch(() => {});
   await forgetStoreKeys(userId);
   await wipeMediaCache();

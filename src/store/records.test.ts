@@ -3,7 +3,7 @@ import { createDraftStore } from './drafts';
 import { getMeta, setMeta } from './meta';
 import * as quality from './narrativeQuality';
 import * as coding from './offlineCodingRows';
-import { openTestStore, testDraft } from './testStore';
+import { openTestStore, testCoding, testDraft } from './testStore';
 
 test('a value of a project and one of the account never meet, and a stored null is not an absent key', async () => {
   const db = await openTestStore();
@@ -21,25 +21,8 @@ test('a completed interview is offered for coding on the phone until it is held 
   const db = await openTestStore();
   await createDraftStore(db, { projectId: 'p', siteId: 's' }).save(testDraft('d1'));
   await markCompleted(db, 'd1', { valid: true, issues: [] });
-  const record: coding.OfflineCodingRecord = {
-    client_draft_id: 'd1',
-    certificate: '{}',
-    result: '{}',
-    codedit_result: null,
-    process_token: 'one',
-    certificate_digest: null,
-    result_digest: null,
-    ucod_code: 'I21',
-    ucod_uri: null,
-    status: 'draft',
-    coder_profile_updated_at: null,
-    device_uuid: null,
-    provenance: '{}',
-    created_at: 'first',
-    updated_at: 'first',
-  };
-  await coding.saveOfflineCoding(db, record);
-  const { provenance: _, ...later } = { ...record, status: 'coded', created_at: 'later', updated_at: 'later' } as const;
+  await coding.saveOfflineCoding(db, testCoding('d1', { status: 'draft', provenance: '{}' }));
+  const later = testCoding('d1', { created_at: 'later', updated_at: 'later' });
   await coding.saveOfflineCoding(db, later);
   expect(await coding.getOfflineCoding(db, 'd1')).toEqual({
     ...later,

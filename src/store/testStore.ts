@@ -3,6 +3,7 @@ import type { Answers, DraftEnvelope } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { deleteDatabase, openDatabase } from '../platform/database';
 import { guardHandle } from './dbTransaction';
+import type { OfflineCodingRecord } from './offlineCodingRows';
 import { migrate } from './schema';
 
 const NAME = 'test-store.db';
@@ -28,4 +29,26 @@ export const testDraft = (id: string, data: Answers = {}, updatedAt = '2026-03-0
   createdAt: '2026-03-01T07:00:00.000Z',
   updatedAt,
   data,
+});
+
+/** A cause of death as it was coded on the phone. */
+export const testCoding = (
+  client_draft_id: string,
+  change: Partial<OfflineCodingRecord> = {},
+): OfflineCodingRecord => ({
+  client_draft_id,
+  certificate: '{}',
+  result: null,
+  codedit_result: null,
+  process_token: 'token',
+  certificate_digest: null,
+  result_digest: null,
+  ucod_code: null,
+  ucod_uri: null,
+  status: 'coded',
+  coder_profile_updated_at: null,
+  device_uuid: null,
+  created_at: 'first',
+  updated_at: 'first',
+  ...change,
 });

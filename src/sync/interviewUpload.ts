@@ -242,7 +242,7 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
   if (ack.coding) {
     const outcome = { draftId: draft.id, ...ack.coding };
     await recordCodingOutcome(db, outcome);
-    await invalidateCodingHistory(db).catch(() => {});
+    await invalidateCodingHistory(db).catch(() => {}); // only a cache
     result.codingOutcomes.push(outcome);
   }
   if (!uniqueId) return;

@@ -65,6 +65,8 @@ async function keepTrainingProject(db: StoreHandle, accountId: string, { trainin
 // The training project arrives unchecked, so its parts may be missing.
 const mayAct = ({ actions }: Partial<AccessProject>, action: IntakeAction) => (actions?.[action]?.length ?? 0) > 0;
 
+const whereInterviewing = ({ projects }: AccessSummary) => projects.filter((project) => mayAct(project, 'interview'));
+
 const interviewSites = ({ project_id, sites = [] }: Partial<AccessProject>, mode: ReferenceSite['web_intake_mode']) =>
   sites
     .filter(({ roles }) => roles.includes(INTERVIEWER))
@@ -120,9 +122,10 @@ async function loadProject(accountId: string, db: StoreHandle, access: AccessPro
 async function withdrawProjects(
   accountId: string,
   db: StoreHandle,
-  { projects }: AccessSummary,
+  access: AccessSummary,
   stored: StoredReferencePack | undefined,
 ): Promise<void> {
+  const { projects } = access;
   const storedProjects = stored?.projects.map(({ project }) => project) ?? [];
   const local = new Set([...(await projectIds(db)), ...storedProjects.map(({ project_id }) => project_id)]);
   const collecting = projects.filter((project) => mayAct(project, 'interview') || mayAct(project, 'register_death'));
@@ -130,7 +133,7 @@ async function withdrawProjects(
   const definitions = createNativeDefinitionCache(db, accountId);
   for (const projectId of local) if (!kept.has(projectId)) await purgeProjectData(db, projectId, definitions);
 
-  const interviewing = projects.filter((project) => mayAct(project, 'interview'));
+  const interviewing = whereInterviewing(access);
   const names = [...storedProjects, ...projects].map((project) => [project.project_id, project.project_name] as const);
   await recordPausedProjects(db, local, new Set(interviewing.map(({ project_id }) => project_id)), new Map(names));
 }
@@ -149,7 +152,7 @@ async function loadReferenceData(
   const stored = await readStoredPack(db);
   await withdrawProjects(accountId, db, access, stored);
 
-  const interviewing = access.projects.filter((project) => mayAct(project, 'interview'));
+  const interviewing = whereInterviewing(access);
   const isGranted = (id: string) => interviewing.some(({ project_id }) => project_id === id);
   if (stored?.projects.some(({ project }) => !isGranted(project.project_id))) {
     await storePack(db, {
@@ -301,7 +304,7 @@ export async function reconcileReferenceAccess(
   await keepTrainingProject(db, accountId, access);
   const stored = await readStoredPack(db);
   await withdrawProjects(accountId, db, access, stored);
-  const interviewing = access.projects.filter((project) => mayAct(project, 'interview'));
+  const interviewing = whereInterviewing(access);
   restoreDefinitions(accountId, db, interviewing);
   if (interviewing.length === 0 || !isCompletePack(stored)) return undefined;
 

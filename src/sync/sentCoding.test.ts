@@ -4,6 +4,7 @@ import { build, resetBuild } from '../platform/build.node';
 import { sha256HexSync } from '../platform/crypto';
 import { countDrafts, getDraftRow } from '../store/draftLists';
 import { type OfflineCodingRecord, saveOfflineCoding } from '../store/offlineCodingRows';
+import { testCoding } from '../store/testStore';
 import { codingNotices } from './codingReceipt';
 import { isCodingStale, offlineCodingBody } from './sentCoding';
 import { signInTestInterviewer } from './testInterviewer';
@@ -28,25 +29,19 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-const coding = (draftId: string, more: Partial<OfflineCodingRecord> = {}): OfflineCodingRecord => ({
-  client_draft_id: draftId,
-  certificate: '{"part1":["Cholera"]}',
-  result: '[]',
-  codedit_result: null,
-  process_token: 'local-0b51c7a8-3c34-4e3e-9a5a-6c0e3d9b2f11',
-  certificate_digest: 'A'.repeat(64),
-  result_digest: 'short',
-  ucod_code: '1A00',
-  ucod_uri: null,
-  status: 'coded',
-  coder_profile_updated_at: null,
-  device_uuid: deviceUuid,
-  provenance: '{"allowability":{"rules":"7"},"packVersions":{"icd":"2026","size":3},"remark":""}',
-  answers_sha256: HASH.toUpperCase(),
-  created_at: '2026-03-01T09:00:00.000Z',
-  updated_at: '2026-03-01T09:00:00.000Z',
-  ...more,
-});
+const coding = (draftId: string, more: Partial<OfflineCodingRecord> = {}): OfflineCodingRecord =>
+  testCoding(draftId, {
+    certificate: '{"part1":["Cholera"]}',
+    result: '[]',
+    process_token: 'local-0b51c7a8-3c34-4e3e-9a5a-6c0e3d9b2f11',
+    certificate_digest: 'A'.repeat(64),
+    result_digest: 'short',
+    ucod_code: '1A00',
+    device_uuid: deviceUuid,
+    provenance: '{"allowability":{"rules":"7"},"packVersions":{"icd":"2026","size":3},"remark":""}',
+    answers_sha256: HASH.toUpperCase(),
+    ...more,
+  });
 const upload = async (options: UploadOptions = {}) => {
   const { sent, failed, codingOutcomes } = await uploadQueuedWork(phone.userId, phone.db, options);
   return { sent, failed, codings: codingOutcomes.map(({ status, code }) => code ?? status) };

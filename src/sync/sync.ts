@@ -151,7 +151,7 @@ export async function syncInterviewer(
   access?: AccessSummary,
 ): Promise<InterviewerSyncResult> {
   const upload = await uploadQueuedWork(accountId, db, { onSuperseded, onServerKept, onCanCodeNow });
-  await sendQueuedProfileDeletions().catch(() => {});
+  await sendQueuedProfileDeletions().catch(() => {}); // they stay queued for the next sync
   // Sending may have taken long, and a refusal may have changed what holds.
   const isAccessNew = upload.sent + upload.failed === 0;
   const pack = await refreshReferenceData(accountId, db, {

@@ -6,7 +6,6 @@ import type { Answers, DraftBinding, DraftCompletion, DraftEnvelope } from '../m
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
 import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
-
 import { getConsentConfig, storedConsent } from '../store/consentStore';
 import { markCompleted } from '../store/draftLifecycle';
 import { createDraftStore } from '../store/drafts';

@@ -53,6 +53,7 @@ export async function uploadQueuedWork(
   db: StoreHandle,
   options: UploadOptions = {},
 ): Promise<UploadRunResult> {
+  // Only marks requests of training: no reason to keep anything from being sent.
   await trainingProjectOnPhone(db, accountId).catch(() => {});
   const run = startRun(accountId, db, options);
   for (const { client_death_id } of await listRegistrations(db)) {
