@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import type { ControlProps } from './host';
 
 /** Asks the device for an answer, once at a time. A failure or a dismissal leaves the answer, and can be tried again. */
-export function useDeviceAnswer(ask: () => Promise<string | null | undefined>, onAnswer: ControlProps['onAnswer']) {
+export function useDeviceAnswer(ask: () => Promise<string | null | undefined>, onAnswer: (answer: string) => void) {
   const [busy, setBusy] = useState(false);
   const press = async () => {
     setBusy(true);

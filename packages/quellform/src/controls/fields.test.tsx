@@ -140,6 +140,23 @@ test.each([
   expect(draftIssue()).toBeUndefined();
 });
 
+test('the phone’s position ends an entry that was begun by hand', async () => {
+  const place = question('place', { control: 'geopoint', dataType: 'geopoint' });
+  const captureLocation = async () => '12.5 77.25';
+  const { answers, draftIssue } = drawControl(place, { platform: { captureLocation } });
+  enterText(part(place), '12');
+  expect(draftIssue()?.code).toBe('type');
+  await press('Get location');
+  expect([answers.at(-1), draftIssue()]).toEqual(['12.5 77.25', undefined]);
+});
+
+test('a time can be typed on a phone’s number pad, which has no colon', () => {
+  const time = question('time', { control: 'time', dataType: 'time' });
+  const { answers, draftIssue } = drawControl(time);
+  for (const text of ['093', '0930']) enterText(part(time), text);
+  expect([answers, shownText(time), draftIssue()]).toEqual([[undefined, '09:30'], '09:30', undefined]);
+});
+
 test('a device answers for the field; when it fails, it can be asked again', async () => {
   const code = question('code', { control: 'barcode' });
   const scanBarcode = vi

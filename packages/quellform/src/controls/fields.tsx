@@ -218,15 +218,18 @@ export function DecimalControl(props: ControlProps) {
   return <NumberField {...props} {...entry} decimal placeholder="0.0" />;
 }
 
-/** Text that is an answer only when it is complete; until then it stands in the field and is reported. */
-function useCheckedText(props: ControlProps) {
+/**
+ * Text that is an answer only when it is complete; until then it stands in the field and is reported. `completed` may
+ * add what need not be typed.
+ */
+function useCheckedText(props: ControlProps, completed = (typed: string) => typed) {
   const { question, value, messages, onAnswer } = props;
   const [draft, setDraft] = useState('');
   const report = useDraftIssue(props);
   return {
     value: textAnswer(value) || draft,
     onChangeText: (typed: string) => {
-      const text = foldDigits(typed);
+      const text = completed(foldDigits(typed));
       const complete = text === '' || typeIsValid(question, text);
       const { name, dataType } = question;
       setDraft(complete ? '' : text);
@@ -236,11 +239,14 @@ function useCheckedText(props: ControlProps) {
   };
 }
 
+/** The number pad of a phone has no colon. */
+const withColon = (typed: string) => typed.replace(/^(\d{2})(\d{2})$/, '$1:$2');
+
 export function TimeControl(props: ControlProps) {
   const { question, locale, issues } = props;
   return (
     <Field
-      {...{ question, locale, issues, ...useCheckedText(props) }}
+      {...{ question, locale, issues, ...useCheckedText(props, withColon) }}
       type="time"
       inputMode="numeric"
       placeholder="HH:MM"
@@ -265,7 +271,7 @@ interface DeviceButtonProps {
   testID: string;
   /** Asks the device for the answer; nothing leaves the old one. */
   ask: () => Promise<string | null | undefined>;
-  onAnswer: ControlProps['onAnswer'];
+  onAnswer: (answer: string) => void;
   children: ReactNode;
 }
 
@@ -317,7 +323,7 @@ export function BarcodeControl(props: ControlProps) {
 }
 
 export function GeoPointControl(props: ControlProps) {
-  const { question, value, data, locale, messages, issues, onAnswer } = props;
+  const { question, value, data, locale, messages, issues } = props;
   const { Text } = useHost();
   const { captureLocation } = useFieldServices(props);
   const entry = useCheckedText(props);
@@ -335,7 +341,7 @@ export function GeoPointControl(props: ControlProps) {
         <DeviceButton
           testID={questionId(question.name, '-capture')}
           ask={() => captureLocation(question, data)}
-          onAnswer={onAnswer}
+          onAnswer={entry.onChangeText}
         >
           {position === '' ? messages.getLocation : messages.updateLocation}
         </DeviceButton>
