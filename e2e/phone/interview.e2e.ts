@@ -7,6 +7,7 @@ const PIN = '246810';
 const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name });
 
 async function unlock(page: Page): Promise<void> {
+  await press(page, 'Asha Namuna, Locked');
   await typePin(page, PIN);
   await press(page, 'Unlock');
   await press(page, 'Not now');
@@ -29,6 +30,7 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
   await page.getByTestId('header-back').click();
 
   await press(page, 'Lock now');
+  await expect(page.getByRole('button', { name: 'Asha Namuna, Locked' })).toBeVisible();
   await page.reload();
   await unlock(page);
   await page.getByRole('tab', { name: 'In progress (1)' }).click();
@@ -53,7 +55,6 @@ test('an interview left alone locks after five minutes and has lost nothing', as
   await page.clock.runFor('04:45');
   await expect(page.getByText('This phone locks in 30 seconds.')).toBeVisible();
   await page.clock.runFor('00:15');
-  await press(page, 'Asha Namuna, Locked');
   await unlock(page);
   await page.getByRole('tab', { name: 'In progress (1)' }).click();
   await press(page, 'Resume');
