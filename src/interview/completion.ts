@@ -4,7 +4,7 @@ import { errorText } from '../kit/errorText';
 import { t } from '../language/i18n';
 import type { Answers } from '../model/draft';
 import { recordError } from '../server/errorLog';
-import { getOfflineProfile } from '../standalone/offlineProfile';
+import { profileOrNone } from '../standalone/offlineProfile';
 import { standaloneSmartVaSnapshotFromAnswers } from '../standalone/smartvaOptions';
 import { markCompleted } from '../store/draftLifecycle';
 import { getMeta, setMeta } from '../store/meta';
@@ -28,7 +28,7 @@ async function freezeSmartVaFromAnswers(
   draftId: string,
   answers: Answers,
 ) {
-  const profile = await getOfflineProfile().catch(() => null);
+  const profile = await profileOrNone();
   const { version } = definition.instrument;
   const smartva = await standaloneSmartVaSnapshotFromAnswers(profile, answers, config.instrumentCode, version);
   const stored = await getMeta(db, draftConfigKey(draftId));

@@ -4,7 +4,7 @@ import type { ConsentConfig, ConsentEnvelope } from '../model/consent';
 import type { Answers } from '../model/draft';
 import { recordError } from '../server/errorLog';
 import { standaloneConsentConfigWithSavedNotice } from '../standalone/consentNotices';
-import { getOfflineProfile } from '../standalone/offlineProfile';
+import { profileOrNone } from '../standalone/offlineProfile';
 import {
   consentForDraft,
   getConsentConfig,
@@ -68,7 +68,7 @@ interface ConsentFindings {
 async function consentConfigOf(interview: LoadedInterview): Promise<ConsentConfig | undefined> {
   const { db, projectId, config, standalone } = interview;
   if (!standalone) return getConsentConfig(db, projectId);
-  const profile = await getOfflineProfile().catch(() => null);
+  const profile = await profileOrNone();
   const names = { organisation: profile?.facility_name };
   return (await standaloneConsentConfigWithSavedNotice(projectId, config.locale, names)) ?? undefined;
 }

@@ -13,12 +13,12 @@ import type { DefinitionRequest } from '../definitions/formDefinitions';
 import { questionnaireDefault, t, uiLocale } from '../language/i18n';
 import type { CaseDetail } from '../model/cases';
 import type { DraftEnvelope, DraftRow, InterviewPrefill } from '../model/draft';
-import type { ReferenceProject } from '../model/referenceData';
+import type { ReferenceEntry, ReferenceProject } from '../model/referenceData';
 import { isOutOfReach, type Patience, startPatience } from '../server/network';
 import { scopeFor } from '../server/training';
 import {
-  getOfflineProfile,
   profileInterviewerAnswers,
+  profileOrNone,
   standalonePrefill,
   standaloneProfileMissing,
   standaloneProfileMissingText,
@@ -42,7 +42,7 @@ import { canStartDeathInterview } from '../store/deathActions';
 import { getDraftRow } from '../store/draftLists';
 import { type InterviewerRecall, RECALL_META_KEY } from '../store/interviewerRecall';
 import { getMeta, setMeta } from '../store/meta';
-import { caseOfRegistration, getRegistration, prefillFromRegistration, resolveDraftHost } from '../store/registrations';
+import { caseOfRegistration, getRegistration, resolveDraftHost } from '../store/registrations';
 import { fetchCaseDetail } from '../sync/caseList';
 import { reconcileCaseDraft } from '../sync/draftSync';
 import { draftSyncDefaults, startsDirectly, targetsFrom } from '../sync/interviewTargets';
@@ -51,10 +51,7 @@ import { getCachedReferenceData } from '../sync/referencePack';
 import { configFromReference, type DraftConfig, draftConfigKey, usableConfig, withEnvelopeLocale } from './draftConfig';
 import { readLocalEnvelope, readServerBasedEnvelope, readStandaloneDraftRow } from './draftRows';
 import type { InterviewLoadContext, LoadedInterview } from './loadedInterview';
-import { mergeProjectPrefill } from './projectPrefill';
-
-/** No profile is known when it cannot be read. */
-const profileOrNone = () => getOfflineProfile().catch(() => null);
+import { mergeProjectPrefill, registrationPrefill } from './projectPrefill';
 
 const isDecided = (config: DraftConfig) => Object.hasOwn(config, 'smartva');
 
@@ -199,6 +196,11 @@ async function definitionFor(
   });
 }
 
+/** Whether an interview may begin there without a registered death. */
+const isOpenPlace = ({ project, units }: ReferenceEntry, siteId: string, orgUnitId = ''): boolean =>
+  startsDirectly(project, siteId) &&
+  targetsFrom(project, units).some((target) => target.siteId === siteId && (target.orgUnitId ?? '') === orgUnitId);
+
 export async function loadProjectDraft(context: InterviewLoadContext): Promise<void> {
   const { db, account, draftId, params, lockVersion, router, isCurrent } = context;
   const { deathId, clientDeathId, siteId, orgUnitId } = params;
@@ -217,14 +219,13 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   context.setTrainingDraft(scopeFor(trainingProjectFor(userId), storedRow?.project_id ?? projectId));
   if (!projectId) return withoutSettings();
   const entry = reference?.projects.find(({ project }) => project.project_id === projectId);
-  const project = entry?.project;
 
   let row = storedRow;
   let caseDetail: CaseDetail | undefined;
   let imported = false;
   let conflict = false;
   if (deathId) {
-    const reconciled = await reconcileWithServer(context, deathId, row, projectId, project, cachedCase);
+    const reconciled = await reconcileWithServer(context, deathId, row, projectId, entry?.project, cachedCase);
     if (!reconciled) return;
     ({ draft: row, detail: caseDetail, imported, conflict } = reconciled);
     if (row && row.id !== draftId) {
@@ -249,36 +250,33 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     return;
   }
 
+  if (!entry) return withoutSettings();
+  const { project } = entry;
   const user = reference?.bootstrap.user;
   if (clientDeathId && registration && user) {
-    const known = prefillFromRegistration(registration.fields, { id: user.user_id, name: user.name });
-    host.prefill = mergeProjectPrefill(project, registration.org_unit_id, known);
+    host.prefill = registrationPrefill(project, registration, user);
     host.binding = { ...host.binding, prefill: host.prefill };
   }
-  if (!project) return withoutSettings();
 
-  const ownConfig = usableConfig(storedConfig, projectId);
-  const isOwnConfig = row !== null && ownConfig !== undefined;
-  const isServerBased = Boolean(row?.server_draft_id && row.base_updated_at);
-  if (row && !isOwnConfig && !imported && !isServerBased) return withoutSettings();
-  if (!row && siteId && !deathId && !clientDeathId) {
-    const isTarget = targetsFrom(project, entry.units).some(
-      (target) => target.siteId === siteId && (target.orgUnitId ?? '') === (orgUnitId ?? ''),
-    );
-    if (!startsDirectly(project, siteId) || !isTarget) return withoutSettings();
+  const knownConfig = usableConfig(storedConfig, projectId);
+  const isOwnConfig = row !== null && knownConfig !== undefined;
+  const isFromServer = imported || Boolean(row?.server_draft_id && row.base_updated_at);
+  if (row && !isOwnConfig && !isFromServer) return withoutSettings();
+  const startsAnew = !row && !deathId && !clientDeathId;
+  if (startsAnew && siteId && !isOpenPlace(entry, siteId, orgUnitId)) return withoutSettings();
+
+  let config = knownConfig ?? configFromReference(project);
+  if (!isOwnConfig && !isDecided(config)) {
+    config = { ...config, smartva: projectSmartVaSnapshot(project.smartva_targets, host) };
   }
-
-  let config = ownConfig ?? configFromReference(project);
-  const needsOptions = !isOwnConfig && !isDecided(config);
-  if (needsOptions) config = { ...config, smartva: projectSmartVaSnapshot(project.smartva_targets, host) };
   const baseMoved = Boolean(row?.server_draft_id) && row?.base_updated_at !== storedRow?.base_updated_at;
-  const readEnvelope = imported || isServerBased ? readServerBasedEnvelope : readLocalEnvelope;
+  const readEnvelope = isFromServer ? readServerBasedEnvelope : readLocalEnvelope;
   const envelope = row ? await readEnvelope(db, draftId) : undefined;
   if (envelope) config = withEnvelopeLocale(config, envelope);
 
   const definition = await definitionFor(context, project, config, isOwnConfig, envelope);
   if (!definition || !isCurrent()) return;
-  if (!isOwnConfig || needsOptions || imported || conflict || baseMoved || isServerBased) {
+  if (!isOwnConfig || isFromServer || conflict || baseMoved) {
     await setMeta(db, draftConfigKey(draftId), config);
     if (!isCurrent()) return;
   }

@@ -1,7 +1,8 @@
 // Joins what a project, an organisation unit and a registration each know before an interview starts.
+import type { RegistrationRecord } from '../model/cases';
 import type { InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
-import { joinResidence } from '../store/registrations';
+import { joinResidence, prefillFromRegistration } from '../store/registrations';
 
 const USUAL_RESIDENCE = 'Id10055';
 
@@ -34,3 +35,15 @@ export function mergeProjectPrefill(
     lockedQuestionNames: [...new Set(locked)],
   };
 }
+
+/** For an interview of a death that is registered on this phone. `user`: who is signed in, as far as that is known. */
+export const registrationPrefill = (
+  project: Pick<ReferenceProject, 'prefill_policy'> | undefined,
+  { fields, org_unit_id }: Pick<RegistrationRecord, 'fields' | 'org_unit_id'>,
+  user: { user_id: string; name: string } | undefined,
+): InterviewPrefill | undefined =>
+  mergeProjectPrefill(
+    project,
+    org_unit_id,
+    prefillFromRegistration(fields, user && { id: user.user_id, name: user.name }),
+  );

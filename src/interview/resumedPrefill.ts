@@ -3,17 +3,17 @@
 import { withoutRefusedAnswers } from '@corvelle/quellform/surface';
 import type { Answers, InterviewPrefill } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
-import { getOfflineProfile, standalonePrefill, standaloneProfileMissing } from '../standalone/offlineProfile';
+import { profileOrNone, standalonePrefill, standaloneProfileMissing } from '../standalone/offlineProfile';
 import { getCase } from '../store/cases';
 import { withoutCovered } from '../store/consentStore';
 import { restoreResumedPrefill } from '../store/draftLifecycle';
 import { withInterviewerRecall } from '../store/interviewerRecall';
-import { getRegistration, prefillFromRegistration } from '../store/registrations';
+import { getRegistration } from '../store/registrations';
 import { withConsentAgreed } from '../store/sendErrors';
 import { getCachedReferenceData } from '../sync/referencePack';
 import type { LoadedInterview } from './loadedInterview';
 import { initialDataFromPrefill } from './prefill';
-import { mergeProjectPrefill } from './projectPrefill';
+import { mergeProjectPrefill, registrationPrefill } from './projectPrefill';
 
 /** What is known of the respondent's consent. */
 interface KnownConsent {
@@ -36,16 +36,14 @@ export function startAnswers(
 export async function rebuiltPrefill(interview: LoadedInterview): Promise<InterviewPrefill | undefined> {
   const { db, project, orgUnitId, binding } = interview;
   if (interview.standalone) {
-    const profile = await getOfflineProfile().catch(() => null);
+    const profile = await profileOrNone();
     return profile && standaloneProfileMissing(profile).length === 0 ? standalonePrefill(profile) : undefined;
   }
   const ofCase = binding.deathId ? (await getCase(db, binding.deathId))?.prefill : undefined;
   if (ofCase) return ofCase;
   const registration = binding.clientDeathId ? await getRegistration(db, binding.clientDeathId) : undefined;
   if (!registration) return mergeProjectPrefill(project, orgUnitId);
-  const user = (await getCachedReferenceData(db))?.bootstrap.user;
-  const known = prefillFromRegistration(registration.fields, user && { id: user.user_id, name: user.name });
-  return mergeProjectPrefill(project, registration.org_unit_id, known);
+  return registrationPrefill(project, registration, (await getCachedReferenceData(db))?.bootstrap.user);
 }
 
 /** Puts the start values back into the stored draft. `db` may be a transaction. */

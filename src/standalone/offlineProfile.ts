@@ -88,6 +88,9 @@ export async function getOfflineProfile(): Promise<OfflineProfile | null> {
   }
 }
 
+/** For whoever goes on without a profile, also when it cannot be read. */
+export const profileOrNone = (): Promise<OfflineProfile | null> => getOfflineProfile().catch(() => null);
+
 /** Undefined when the input is no age. */
 function nullableAgeYears(input: unknown): number | null | undefined {
   if (input === undefined || input === null || input === '') return null;

@@ -7,7 +7,7 @@ import { retryHeldDraft } from '../store/draftLifecycle';
 import { openInterviewerDb } from '../store/interviewerDb';
 import { sweepExportLeftovers } from '../store/sharedFiles';
 import { lastBackupAt } from './backupReminder';
-import { getOfflineProfile, type RequiredProfileField, standaloneProfileMissing } from './offlineProfile';
+import { profileOrNone, type RequiredProfileField, standaloneProfileMissing } from './offlineProfile';
 import { standaloneProjectId } from './project';
 import { listStandaloneRecords, type RecordStatus, recordStatus, type StandaloneRecord } from './records';
 
@@ -67,9 +67,7 @@ export function useStandaloneHome(userId: string) {
   useFocusEffect(
     useCallback(() => {
       let focused = true;
-      void getOfflineProfile()
-        .catch(() => null)
-        .then((profile) => focused && setMissing(standaloneProfileMissing(profile)));
+      void profileOrNone().then((profile) => focused && setMissing(standaloneProfileMissing(profile)));
       return () => {
         focused = false;
       };
