@@ -74,7 +74,7 @@ function renew(practice: Practice, session: Session, accessMs = ACCESS_MS) {
 }
 
 /** The phones on which the user is signed in. */
-export function phonesOf(practice: Practice, user: User): Device[] {
+function phonesOf(practice: Practice, user: User): Device[] {
   const { sessions, devices } = practice.state;
   const ids = new Set(
     [...sessions.values()]
@@ -88,6 +88,24 @@ export function endSessions(practice: Practice, ends: (session: Session) => bool
   const ended = [...practice.state.sessions.values()].filter((session) => !session.ended && ends(session));
   for (const session of ended) session.ended = true;
   return ended.length;
+}
+
+/** What a user is told about the phones of an account. */
+export const phoneList = (practice: Practice, user: User) =>
+  phonesOf(practice, user).map(({ device_id, name, platform, app_version }) => ({
+    device_id,
+    name,
+    platform,
+    app_version,
+  }));
+
+/** Strikes a user's phone off: it has to enrol again. */
+export function removePhone(practice: Practice, user: User, deviceId: string) {
+  const device = phonesOf(practice, user).find((phone) => phone.device_id === deviceId);
+  if (!device) throw new Refused(404, 'not_found');
+  device.revoked = true;
+  const sessions_ended = endSessions(practice, (session) => session.device_id === deviceId);
+  return { decommissioned: true, sessions_ended };
 }
 
 /** Makes room for one more phone, by signing out the one that the user picked. */

@@ -1,9 +1,11 @@
 import type { Context } from 'hono';
+import { accessOf } from './access';
 import { checkAttachments } from './attachments';
-import { endSessions, phonesOf } from './auth';
+import { phoneList, removePhone } from './auth';
 import { anyRecord, fields, optional, text } from './checks';
 import { checkConsent, consentEnvelope } from './notices';
 import { atWork, bodyOf, projectOf, Refused, type Rooms, sha256 } from './practice';
+import type { User } from './state';
 import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './submissions';
 
 // What only the browser front end asks for: consent and submission of an interview whose answers live on the server,
@@ -81,31 +83,22 @@ export const addBrowserIntake: Rooms = (app, practice) => {
     return known ? c.json({ ...stored, kept, locked }) : c.json(stored, 201);
   });
 
-  const trainingOf = (c: Context) => {
-    const { user } = atWork(c, practice);
-    const roles = user.grants.filter((grant) => practice.state.projects.get(grant.project_id)?.training);
-    return {
-      user,
-      reply: () => ({
-        participations: roles.map(({ role }) => ({
-          role,
-          ...TRAINING_SESSION,
-          ...(role === 'coder' && { coder_slot: 'A', session_type: 'coder' }),
-        })),
-        pending: user.training_pending,
-        areas: [
-          ...new Set(
-            roles.flatMap(({ role }) => ({ interviewer: 'interview', coder: 'coding' })[role as string] ?? []),
-          ),
-        ],
-      }),
-    };
-  };
-  app.get('/api/v1/training/me', (c) => c.json(trainingOf(c).reply()));
+  const trainingOf = (user: User) => ({
+    participations: user.grants
+      .filter((grant) => practice.state.projects.get(grant.project_id)?.training)
+      .map(({ role }) => ({
+        role,
+        ...TRAINING_SESSION,
+        ...(role === 'coder' && { coder_slot: 'A', session_type: 'coder' }),
+      })),
+    pending: user.training_pending,
+    areas: accessOf(practice, user).training?.areas ?? [],
+  });
+  app.get('/api/v1/training/me', (c) => c.json(trainingOf(atWork(c, practice).user)));
   app.post('/api/v1/training/me/start', (c) => {
-    const { user, reply } = trainingOf(c);
+    const { user } = atWork(c, practice);
     user.training_pending = false;
-    return c.json(reply());
+    return c.json(trainingOf(user));
   });
 
   const otherUser = (c: Context) => {
@@ -115,22 +108,10 @@ export const addBrowserIntake: Rooms = (app, practice) => {
     if (!other) throw new Refused(404, 'not_found');
     return other;
   };
-  app.get('/api/v1/users/:id/devices', (c) => {
-    const devices = phonesOf(practice, otherUser(c)).map(({ device_id, name, platform, app_version }) => ({
-      device_id,
-      name,
-      platform,
-      app_version,
-    }));
-    return c.json({ devices });
-  });
-  app.delete('/api/v1/users/:id/devices/:device', (c) => {
-    const device = phonesOf(practice, otherUser(c)).find((phone) => phone.device_id === c.req.param('device'));
-    if (!device) throw new Refused(404, 'not_found');
-    device.revoked = true;
-    const sessions_ended = endSessions(practice, (session) => session.device_id === device.device_id);
-    return c.json({ decommissioned: true, sessions_ended });
-  });
+  app.get('/api/v1/users/:id/devices', (c) => c.json({ devices: phoneList(practice, otherUser(c)) }));
+  app.delete('/api/v1/users/:id/devices/:device', (c) =>
+    c.json(removePhone(practice, otherUser(c), c.req.param('device'))),
+  );
 
   app.get('/api/v1/station/enrolment-file', (c) => {
     atWork(c, practice);

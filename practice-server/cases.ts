@@ -1,19 +1,14 @@
 import type { Context } from 'hono';
 import { WrongRequest } from './checks';
-import { atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
-import type { Death, Project, Role, User } from './state';
+import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
+import type { Death, Place, Project, Role, User } from './state';
 
 // A registered death as the phone and the browser read it: as a case to visit, as a row of a list, as a form to correct.
 
 export const OVERSEES: Role[] = ['interview_supervisor', 'data_manager'];
-const FINISHED = ['submitted', 'completed', 'closed', 'duplicate', 'cancelled'];
 
-export const may = (
-  user: User,
-  project: Project,
-  death: Omit<Death, never> | { site_id: string; org_unit_id: string | null },
-  ...roles: Role[]
-) => mayAct(user, project, roles, death.site_id, death.org_unit_id);
+export const may = (user: User, project: Project, place: Pick<Place, 'site_id' | 'org_unit_id'>, ...roles: Role[]) =>
+  mayAct(user, project, roles, place.site_id, place.org_unit_id);
 
 /** The death of the path, with its project, for somebody who may see it. */
 export function deathOf(c: Context, practice: Practice, id: string | undefined) {
@@ -155,7 +150,7 @@ export function caseDetail(practice: Practice, who: Who, project: Project, death
     abha_address: value('abha_address'),
     remarks: value('remarks'),
     identifiers: identifiersOf(project, death),
-    can_edit_identifiers: !FINISHED.includes(death.state),
+    can_edit_identifiers: ACTIVE_STATES.includes(death.state),
     details_pending: false,
     ...interviewState(practice, who, death),
     ...(interviews && { prefill: prefillOf(death, who.user) }),
@@ -187,7 +182,7 @@ export const registeredDeath = (
   age_years: age(death),
   ...death.fix,
   identifiers: identifiersOf(project, death),
-  can_edit_identifiers: !FINISHED.includes(death.state),
+  can_edit_identifiers: ACTIVE_STATES.includes(death.state),
   details_pending: false,
   other_complete_interview: interviewState(practice, who, death).other_complete_interview,
 });

@@ -1,6 +1,6 @@
 import { accessOf } from './access';
-import { endSessions, phonesOf } from './auth';
-import { anyRecord, count, day, fields, oneOf, text, uuid } from './checks';
+import { endSessions, phoneList, removePhone } from './auth';
+import { count, day, fields, oneOf, text, uuid } from './checks';
 import { atWork, bodyOf, isPassword, queryOf, Refused, type Rooms, signedIn } from './practice';
 
 // The user's own endpoints: access, terms, devices, notifications, and the end of an account.
@@ -41,23 +41,17 @@ export const addMe: Rooms = (app, practice) => {
 
   app.get(path('/devices'), (c) => {
     const { user, session } = atWork(c, practice);
-    const devices = phonesOf(practice, user).map(({ device_id, name, platform, app_version }) => ({
-      device_id,
-      current: device_id === session.device_id,
-      name,
-      platform,
-      app_version,
+    const devices = phoneList(practice, user).map((phone) => ({
+      ...phone,
+      current: phone.device_id === session.device_id,
     }));
     return c.json({ devices });
   });
 
   app.delete(path('/devices/:id'), (c) => {
     const { user, session } = atWork(c, practice);
-    const device = phonesOf(practice, user).find((candidate) => candidate.device_id === c.req.param('id'));
-    if (!device) throw new Refused(404, 'not_found');
-    device.revoked = true;
-    const sessions_ended = endSessions(practice, (other) => other.device_id === device.device_id);
-    return c.json({ decommissioned: true, sessions_ended, current: device.device_id === session.device_id });
+    const id = c.req.param('id') ?? '';
+    return c.json({ ...removePhone(practice, user, id), current: id === session.device_id });
   });
 
   app.post(path('/account/delete'), async (c) => {
@@ -99,7 +93,7 @@ export const addMe: Rooms = (app, practice) => {
   app.post('/api/v1/analytics/app/batches', async (c) => {
     atWork(c, practice);
     const sent = await bodyOf(c, batch);
-    practice.state.reports.set(`telemetry:${sent.batch_id}`, anyRecord(sent, 'batch'));
+    practice.state.reports.set(`telemetry:${sent.batch_id}`, sent);
     return c.json({ accepted: true });
   });
 };

@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { PRACTICE } from './accounts';
 import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from './checks';
-import { atWork, bodyOf, newId, type Practice, Refused, type Rooms, type Who } from './practice';
+import { atWork, bodyOf, newId, Refused, type Rooms, type Who } from './practice';
 import { newUser } from './seed';
 import type { Interview, MentorNote } from './state';
 
@@ -111,8 +111,8 @@ export const addMentoring: Rooms = (app, practice) => {
         Date.parse(interview.completed_at) >= since,
     );
   };
-  const coderOf = (practiceNow: Practice) =>
-    [...practiceNow.state.users.values()].filter((user) =>
+  const coders = () =>
+    [...practice.state.users.values()].filter((user) =>
       user.grants.some((grant) => grant.role === 'coder' && grant.project_id === project_id),
     );
 
@@ -123,22 +123,21 @@ export const addMentoring: Rooms = (app, practice) => {
   app.get('/api/v1/mentor/coders', (c) => {
     mentor(c);
     const cases = coded(c);
-    const [first] = coderOf(practice);
-    const coders = coderOf(practice).map((user) => ({
+    const rows = coders().map((user, index) => ({
       coder_id: user.user_id,
       label: user.name,
       ready: 0,
-      coded: user === first ? cases.length : 0,
+      coded: index === 0 ? cases.length : 0,
       reviewed_agreed: 0,
       reviewed_changed: 0,
       not_codeable: 0,
       recodes: 0,
     }));
-    return c.json({ coders, names_visible: true, truncated: false });
+    return c.json({ coders: rows, names_visible: true, truncated: false });
   });
   app.get('/api/v1/mentor/coders/:id/cases', (c) => {
     const who = mentor(c);
-    const isFirst = coderOf(practice)[0]?.user_id === c.req.param('id');
+    const isFirst = coders()[0]?.user_id === c.req.param('id');
     const from = count(Number(c.req.query('after') ?? 0), 'after');
     const cases = isFirst ? coded(c) : [];
     const notes = [...practice.state.mentorNotes.values()];
@@ -183,7 +182,7 @@ export const addMentoring: Rooms = (app, practice) => {
 
   app.get('/api/v1/mentor/feedback/mine', (c) => {
     const who = atWork(c, practice);
-    const isFirst = coderOf(practice)[0] === who.user;
+    const isFirst = coders()[0] === who.user;
     const notes = isFirst ? [...practice.state.mentorNotes.values()] : [];
     return c.json({ notes: notes.map((note) => noteReply(note, who)) });
   });

@@ -86,7 +86,7 @@ const cookieOf = (c: Context): string | undefined =>
     ?.slice(SESSION_COOKIE.length + 1);
 
 /** Tokens begin with the id of their session. */
-export function sessionOfToken(practice: Practice, token: string): Session | undefined {
+function sessionOfToken(practice: Practice, token: string): Session | undefined {
   const session = practice.state.sessions.get(token.split('.')[0] ?? '');
   return session && session.access_sha256 === sha256(token) ? session : undefined;
 }

@@ -1,11 +1,9 @@
 import { PRACTICE } from './accounts';
 import { hashPassword, type Practice, sha256 } from './practice';
-import { seedDeaths } from './seedDeaths';
+import { INSTRUMENT_VERSION, seedDeaths } from './seedDeaths';
 import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } from './state';
 
 // The made-up projects and people with which the practice server begins.
-
-export const INSTRUMENT_VERSION = '2026081401';
 
 const open: Gate = { enabled: true, start_date: null, end_date: null, daily_interviewer_limit: null };
 const site = (site_id: string, site_name: string, gate: Partial<Gate> = {}): Site => ({

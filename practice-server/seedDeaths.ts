@@ -4,6 +4,9 @@ import type { Death, DeathState, Draft, Interview } from './state';
 
 // The made-up deaths, one or more in every state, and the interviews that go with them.
 
+/** The questionnaire of every project. */
+export const INSTRUMENT_VERSION = '2026081401';
+
 const WOMEN = ['Kamala', 'Mary', 'Zubeida', 'Rukmini', 'Devi', 'Sarla'];
 const MEN = ['Suresh', 'Hari', 'Mohan', 'Thomas', 'Iqbal'];
 const given = (number: number) => pick(number % 2 ? MEN : WOMEN, number >> 1);
@@ -27,8 +30,8 @@ const STATES: DeathState[] = [
 const DAY_MS = 86_400_000;
 const { flat, tree, demo } = PRACTICE.projects;
 
-/** The same id in every run, so that a journey may name a death. */
-export const seededId = (kind: string, number: number): string => {
+/** The same id in every run. */
+const seededId = (kind: string, number: number): string => {
   const hex = sha256(`${kind} ${number}`);
   return `${hex.slice(0, 8)}-${hex.slice(8, 12)}-4${hex.slice(13, 16)}-8${hex.slice(17, 20)}-${hex.slice(20, 32)}`;
 };
@@ -115,7 +118,7 @@ function draft(record: Death, userId: string, number: number): Draft {
       schemaVersion: 1,
       formVersion: '2022',
       instrumentId: 'va_who_2022',
-      instrumentVersion: '2026081401',
+      instrumentVersion: INSTRUMENT_VERSION,
       createdAt: record.updated_at,
       updatedAt: record.updated_at,
       currentSection: 'info_on_deceased',
