@@ -118,9 +118,90 @@ async function answersUntouched(db: StoreHandle, id: string, before: StoredDraft
   return completedMeanwhile || (changed && withoutTimeline(now.envelope) === withoutTimeline(before.envelope));
 }
 
+/** A draft as consent allows it to be stored, and the keys of that consent. */
+interface AllowedDraft {
+  draft: DraftEnvelope;
+  refused: boolean;
+  consent: SqlValue[];
+}
+
+/** After a refusal only what a refusal keeps. */
+async function underConsent(
+  db: StoreHandle,
+  draft: DraftEnvelope,
+  stored: StoredDraft | null,
+  binding: DraftBinding,
+): Promise<AllowedDraft> {
+  const consent = consentKeys(
+    draft.id,
+    stored?.client_death_id ?? binding.clientDeathId ?? null,
+    stored?.death_id ?? binding.deathId ?? null,
+  );
+  const known = await db.getFirstAsync<{ decision: string | null; server_refused: number }>(
+    `SELECT ${DECISION} AS decision, ${SERVER_REFUSED} AS server_refused`,
+    consent,
+  );
+  const storedAnswers: Answers = (stored && (JSON.parse(stored.envelope) as DraftEnvelope).data) || {};
+  const refusedBefore = storedAnswers[CONSENT_QUESTION] === 'no';
+  const refused = refusedBefore || known?.server_refused === 1 || isRefused(draft.data, known?.decision);
+  if (!refused) return { draft, refused, consent };
+  const data = refusalAnswers(refusedBefore ? { ...draft.data, [CONSENT_QUESTION]: 'no' } : draft.data);
+  return { draft: { ...draft, data }, refused, consent };
+}
+
+/** Consent may be refused while a save is under way, so the statement that writes asks again. */
+const stillAllowed = ({ refused, consent }: AllowedDraft): [sql: string, params: SqlValue[]] =>
+  refused ? ['1', []] : [`COALESCE(${DECISION}, '') <> 'refused' AND NOT ${SERVER_REFUSED}`, consent];
+
+/** False when the stored draft is no longer what was read. */
+async function overwrite(db: StoreHandle, allowed: AllowedDraft, stored: StoredDraft): Promise<boolean> {
+  const { draft } = allowed;
+  const [condition, consent] = stillAllowed(allowed);
+  const { changes } = await db.runAsync(
+    `UPDATE drafts SET envelope = ?, updated_at = ?, draft_sync_dirty = 1, ${RELEASE_SOLVED_ISSUE}
+    WHERE id = ? AND envelope = ? AND updated_at = ? AND ${condition}`,
+    [JSON.stringify(draft), draft.updatedAt, draft.id, stored.envelope, stored.updated_at, ...consent],
+  );
+  return changes > 0;
+}
+
+/** False when there is a draft of this id meanwhile. */
+async function insert(
+  db: StoreHandle,
+  allowed: AllowedDraft,
+  { projectId, siteId, orgUnitId }: DraftStoreOptions,
+  { deathId, uniqueId, clientDeathId, prefill }: DraftBinding,
+): Promise<boolean> {
+  const { draft, refused } = allowed;
+  const [condition, consent] = stillAllowed(allowed);
+  const registered = META.registeredCase + (clientDeathId ?? '');
+  const { changes } = await db.runAsync(
+    `INSERT INTO drafts (id, project_id, site_id, org_unit_id, updated_at, envelope, death_id, unique_id,
+      client_death_id, prefill)
+    SELECT ?, ?, ?, ?, ?, ?, COALESCE(?, ${metaMember('death_id')}), COALESCE(?, ${metaMember('unique_id')}), ?, ?
+    WHERE ${condition} ON CONFLICT (id) DO NOTHING`,
+    [
+      draft.id,
+      projectId,
+      siteId,
+      orgUnitId ?? null,
+      draft.updatedAt,
+      JSON.stringify(draft),
+      deathId ?? null,
+      registered,
+      uniqueId ?? null,
+      registered,
+      clientDeathId ?? null,
+      refused || prefill === undefined ? null : JSON.stringify(prefill),
+      ...consent,
+    ],
+  );
+  return changes > 0;
+}
+
 /** One store for one database and one project; it lasts until the project's data is purged. */
 export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): DraftStore {
-  const { projectId, siteId, orgUnitId, binding = { projectId } } = options;
+  const { projectId, binding = { projectId } } = options;
   if (binding.projectId !== projectId) throw new Error('project_mismatch');
   const startedAt = localDateTimeWithOffset();
   const guard = createProjectStoreGuard(db, projectId);
@@ -132,61 +213,14 @@ export function createDraftStore(db: StoreHandle, options: DraftStoreOptions): D
     guard.assertCurrent();
     if (stored && stored.project_id !== projectId) throw new Error('project_mismatch');
 
-    const consent = consentKeys(
-      draft.id,
-      stored?.client_death_id ?? binding.clientDeathId ?? null,
-      stored?.death_id ?? binding.deathId ?? null,
-    );
-    const known = await db.getFirstAsync<{ decision: string | null; server_refused: number }>(
-      `SELECT ${DECISION} AS decision, ${SERVER_REFUSED} AS server_refused`,
-      consent,
-    );
-    const storedAnswers: Answers = (stored && (JSON.parse(stored.envelope) as DraftEnvelope).data) || {};
-    const refusedBefore = storedAnswers[CONSENT_QUESTION] === 'no';
-    const refused = refusedBefore || known?.server_refused === 1 || isRefused(draft.data, known?.decision);
-    const data = refused
-      ? refusalAnswers(refusedBefore ? { ...draft.data, [CONSENT_QUESTION]: 'no' } : draft.data)
-      : draft.data;
-    const envelope = JSON.stringify(envelopeWithDeviceTimes({ ...draft, data }, stored?.envelope, startedAt, options));
-
-    // Consent may be refused while this save is under way, so the statement that writes asks again.
-    const allowed = refused ? '1' : `COALESCE(${DECISION}, '') <> 'refused' AND NOT ${SERVER_REFUSED}`;
-    const allowedFor = refused ? [] : consent;
-    const registered = META.registeredCase + (binding.clientDeathId ?? '');
+    const allowed = await underConsent(db, draft, stored, binding);
+    const write = { ...allowed, draft: envelopeWithDeviceTimes(allowed.draft, stored?.envelope, startedAt, options) };
     guard.assertCurrent();
-    const { changes } = stored
-      ? await db.runAsync(
-          `UPDATE drafts SET envelope = ?, updated_at = ?, draft_sync_dirty = 1, ${RELEASE_SOLVED_ISSUE}
-          WHERE id = ? AND envelope = ? AND updated_at = ? AND ${allowed}`,
-          [envelope, draft.updatedAt, draft.id, stored.envelope, stored.updated_at, ...allowedFor],
-        )
-      : await db.runAsync(
-          `INSERT INTO drafts (id, project_id, site_id, org_unit_id, updated_at, envelope, death_id, unique_id,
-            client_death_id, prefill)
-          SELECT ?, ?, ?, ?, ?, ?, COALESCE(?, ${metaMember('death_id')}), COALESCE(?, ${metaMember('unique_id')}), ?, ?
-          WHERE ${allowed} ON CONFLICT (id) DO NOTHING`,
-          [
-            draft.id,
-            projectId,
-            siteId,
-            orgUnitId ?? null,
-            draft.updatedAt,
-            envelope,
-            binding.deathId ?? null,
-            registered,
-            binding.uniqueId ?? null,
-            registered,
-            binding.clientDeathId ?? null,
-            refused || binding.prefill === undefined ? null : JSON.stringify(binding.prefill),
-            ...allowedFor,
-          ],
-        );
+    const written = stored ? await overwrite(db, write, stored) : await insert(db, write, options, binding);
     guard.assertCurrent();
-    if (changes > 0) {
-      if (refused) await clearRefusedDraft(db, draft.id);
-      return 'written';
-    }
-    return stored && (await answersUntouched(db, draft.id, stored)) ? 'again' : 'conflict';
+    if (!written) return stored && (await answersUntouched(db, draft.id, stored)) ? 'again' : 'conflict';
+    if (allowed.refused) await clearRefusedDraft(db, draft.id);
+    return 'written';
   }
 
   return {
