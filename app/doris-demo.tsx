@@ -1,7 +1,6 @@
-import { Redirect } from 'expo-router';
+import { EnginesOnly } from '../src/routeViews';
 import { DorisDemo } from '../src/screens';
-import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function DorisDemoRoute() {
-  return canTryDorisDemo() ? <DorisDemo /> : <Redirect href="/" />;
+  return <EnginesOnly Screen={DorisDemo} />;
 }

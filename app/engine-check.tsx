@@ -1,7 +1,6 @@
-import { Redirect } from 'expo-router';
+import { EnginesOnly } from '../src/routeViews';
 import { EngineCheck } from '../src/screens';
-import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function EngineCheckRoute() {
-  return canTryDorisDemo() ? <EngineCheck /> : <Redirect href="/" />;
+  return <EnginesOnly Screen={EngineCheck} />;
 }

@@ -1,7 +1,6 @@
-import { Redirect } from 'expo-router';
+import { EnginesOnly } from '../src/routeViews';
 import { OfflineCoding } from '../src/screens';
-import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function OfflineCodingRoute() {
-  return canTryDorisDemo() ? <OfflineCoding /> : <Redirect href="/" />;
+  return <EnginesOnly Screen={OfflineCoding} />;
 }

@@ -1,7 +1,6 @@
-import { Redirect } from 'expo-router';
+import { EnginesOnly } from '../src/routeViews';
 import { OfflineProfileScreen } from '../src/screens';
-import { canTryDorisDemo } from '../src/shell/navigation';
 
 export default function OfflineProfileRoute() {
-  return canTryDorisDemo() ? <OfflineProfileScreen /> : <Redirect href="/" />;
+  return <EnginesOnly Screen={OfflineProfileScreen} />;
 }

@@ -1,5 +1,1 @@
-import { Redirect } from 'expo-router';
-
-export default function StandaloneRoute() {
-  return <Redirect href="/" />;
-}
+export { ToHome as default } from '../src/routeViews';

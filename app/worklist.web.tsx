@@ -1,5 +1,1 @@
-import { Redirect } from 'expo-router';
-
-export default function WorklistRoute() {
-  return <Redirect href="/collection" />;
-}
+export { ToCollection as default } from '../src/routeViews';

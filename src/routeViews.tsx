@@ -2,11 +2,21 @@
 import { type Href, Redirect, useLocalSearchParams } from 'expo-router';
 import type { ComponentType } from 'react';
 import { platformName } from './platform/build';
+import { canTryDorisDemo } from './shell/navigation';
 
 /** A screen that only the browser front end shows; the phone goes to the worklist instead. */
 export function BrowserOnly({ Screen }: { Screen: ComponentType }) {
   return platformName() === 'web' ? <Screen /> : <Redirect href="/worklist" />;
 }
+
+/** A screen for phones that can run the coding engines. */
+export function EnginesOnly({ Screen }: { Screen: ComponentType }) {
+  return canTryDorisDemo() ? <Screen /> : <ToHome />;
+}
+
+// Paths of the phone that the browser front end does not have.
+export const ToHome = () => <Redirect href="/" />;
+export const ToCollection = () => <Redirect href="/collection" />;
 
 /** Goes to another path with all parameters of the current route. */
 export function RedirectWithParams({ pathname }: { pathname: string }) {
