@@ -1,8 +1,8 @@
 // What the phone asks the server about registered deaths right away, as opposed to what it queues.
 import { refreshAccessSummaryForAction } from '../accounts/accessRefresh';
 import { type AuthedRequestOptions, authedRequest } from '../accounts/authedRequest';
+import { malformedReply } from '../accounts/replies';
 import type { AccessSummary, RegisteredDeathPage } from '../model/access';
-import { ApiError } from '../model/errors';
 import { parseRegisteredDeathPage } from '../server/accessSummary';
 import { INTAKE_API } from '../server/api';
 import { isRecord, isText } from '../server/records';
@@ -30,8 +30,6 @@ const isOptionalText = (value: unknown) => value === undefined || value === null
 const hasTexts = (record: unknown, names: readonly string[]): boolean =>
   isRecord(record) && names.every((name) => isOptionalText(record[name]));
 
-const malformed = () => new ApiError(200, 'malformed_response');
-
 function isRegistrationCase(value: unknown): value is RegistrationCase {
   if (!isRecord(value)) return false;
   const { deceased, household_address, informant, links } = value;
@@ -52,7 +50,7 @@ function isRegistrationCase(value: unknown): value is RegistrationCase {
 
 function caseIn(body: unknown, deathId: string): RegistrationCase {
   const found = isRecord(body) ? body.case : undefined;
-  if (!isRegistrationCase(found) || found.death_id !== deathId) throw malformed();
+  if (!isRegistrationCase(found) || found.death_id !== deathId) throw malformedReply();
   return found;
 }
 
@@ -91,7 +89,7 @@ export async function postNativeDeathRegistration(
   };
   const { body } = await authedRequest(userId, DEATHS, options);
   const registered = registeredWithoutCase(body?.case);
-  if (!registered) throw malformed();
+  if (!registered) throw malformedReply();
   return registered;
 }
 
@@ -137,6 +135,6 @@ export async function patchSupervisedDeath(
 ): Promise<{ warnings?: unknown }> {
   const { body } = await patch(userId, deathId, changes, updatedAt);
   const corrected = isRecord(body) ? body.case : undefined;
-  if (!isRecord(corrected) || corrected.death_id !== deathId) throw malformed();
+  if (!isRecord(corrected) || corrected.death_id !== deathId) throw malformedReply();
   return body?.warnings ? { warnings: body.warnings } : {};
 }
