@@ -398,12 +398,8 @@ Dimensions.addEventListener('change', ({ window }: WindowChange) => applyDisplay
 
 async function loadDisplayPreferences(): Promise<void> {
   if (peekUiTheme() && peekUiTextSize() && peekUiHighContrast()) return;
-  try {
-    const [theme, textSize, highContrast] = await Promise.all([getUiTheme(), getUiTextSize(), getUiHighContrast()]);
-    applyDisplay({ theme, textSize, highContrast });
-  } catch {
-    // The defaults stay.
-  }
+  const [theme, textSize, highContrast] = await Promise.all([getUiTheme(), getUiTextSize(), getUiHighContrast()]);
+  applyDisplay({ theme, textSize, highContrast });
 }
 
 /** Settles once the stored choices are applied; never fails. */
