@@ -55,13 +55,6 @@ async function sync(id: string, db = phone.db) {
 const stored = async (id: string, db = phone.db): Promise<Answers> =>
   JSON.parse((await readSyncItem(db, id))?.envelope ?? '{}').data;
 const onServer = () => [...phone.server.state.drafts.values()];
-/** Changes the server's reply to a push, or does something before it arrives. */
-const intercept = (change: (reply: Record<string, unknown>) => unknown) =>
-  answerRequestsWith(async (request) => {
-    const reply = await phone.server.fetch(request);
-    const body = (await reply.json()) as Record<string, unknown>;
-    return Response.json(request.url.endsWith(SYNC) ? ((await change(body)) ?? body) : body, { status: reply.status });
-  });
 const reconcile = async (db: StoreHandle, localId: string | null, newId: string) =>
   reconcileCaseDraft(
     phone.userId,
@@ -113,7 +106,7 @@ test('of two phones that went on apart the later answers stay, and both are told
 test('what is typed while the interview is being sent stays, and is no conflict the next time', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
-  intercept(() => answer(id, { Id10017: 'Meera Devi' }));
+  phone.intercept(SYNC, () => answer(id, { Id10017: 'Meera Devi' }));
   expect(await sync(id)).toEqual({ applied: false, conflict: true, message: LOCAL_KEPT });
   expect(await getDraftRow(phone.db, id)).toMatchObject({
     draft_sync_dirty: 1,
@@ -133,7 +126,10 @@ test.each([
   const id = crypto.randomUUID();
   await answer(id, {});
   const before = await readSyncItem(phone.db, id);
-  intercept((reply) => ({ ...reply, ...(typeof change === 'function' ? change(reply.draft as object) : change) }));
+  phone.intercept(SYNC, (reply) => ({
+    ...reply,
+    ...(typeof change === 'function' ? change(reply.draft as object) : change),
+  }));
   await expect(sync(id)).rejects.toThrow(message);
   expect(await readSyncItem(phone.db, id)).toEqual(before);
 });
@@ -176,7 +172,7 @@ test('a clock that was set back takes no answer away', async () => {
   // A server that goes by the phones' clocks alone.
   const older = { id: held?.draft_id, ...held?.form, data: JSON.parse(held?.answers_json ?? '') };
   const updated_at = held?.updated_at;
-  intercept((reply) => ({
+  phone.intercept(SYNC, (reply) => ({
     ...reply,
     kept: 'server',
     envelope: older,

@@ -2,7 +2,6 @@ import { PRACTICE } from '../../practice-server/accounts';
 import { trainingProjectFor } from '../accounts/accountAccess';
 import { authedRequest } from '../accounts/authedRequest';
 import type { AccessSummary } from '../model/access';
-import { answerRequestsWith } from '../platform/http.node';
 import { getMeta, setMeta } from '../store/meta';
 import { saveRegistration } from '../store/registrations';
 import { listPausedProjects } from './pausedProjects';
@@ -162,10 +161,7 @@ test.each([
   ['an unknown way of intake', { web_intake_mode: 'paper' }],
 ])('a project with %s is not taken over', async (_, change) => {
   const pack = await refresh();
-  answerRequestsWith(async (request) => {
-    const reply = await phone.server.fetch(request);
-    return request.url.endsWith(FORM_OPTIONS) ? Response.json({ ...(await reply.json()), ...change }) : reply;
-  });
+  phone.intercept(FORM_OPTIONS, (reply) => ({ ...reply, ...change }));
   await expect(refresh(true)).rejects.toThrow('instrument_incompatible');
   expect(await getCachedReferenceData(phone.db)).toEqual(pack);
 });

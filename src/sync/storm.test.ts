@@ -20,12 +20,10 @@ import {
   reopenRevision,
 } from './revisions';
 import { syncDrafts } from './sync';
-import { keepStormTime, startStorm } from './testStorm';
+import { keepStormTime, startStorm, stormSeeds } from './testStorm';
 import { askConsent, DECEASED, photo, queueDeath, queueInterview } from './testWork';
 import { uploadQueuedWork } from './uploadQueue';
 
-const SEEDS = Number(process.env.STORM_SEEDS ?? 2);
-const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
 const RUNS = 14;
 const PROJECT = 'RIVER';
 const COMPLETE: DraftCompletion = { valid: true, issues: [] };
@@ -202,10 +200,9 @@ async function explained(db: StoreHandle): Promise<Set<string>> {
   return new Set([...waiting, ...(await sendRefusals(db)).keys()]);
 }
 
-const seeds = Array.from({ length: SEEDS }, (_, number) => FIRST_SEED + number);
 keepStormTime();
 
-test.each(seeds)('in storm %i nothing is lost and nothing arrives twice', async (seed) => {
+test.each(stormSeeds)('in storm %i nothing is lost and nothing arrives twice', async (seed) => {
   const storm = await startStorm(seed);
   const { random, userId } = storm;
   try {

@@ -11,12 +11,10 @@ import { testDraft } from '../store/testStore';
 import { fetchCaseDetail } from './caseList';
 import { reconcileCaseDraft } from './draftSync';
 import { syncDrafts } from './sync';
-import { keepStormTime, startStorm } from './testStorm';
+import { keepStormTime, startStorm, stormSeeds } from './testStorm';
 import { queueDeath } from './testWork';
 import { uploadQueuedWork } from './uploadQueue';
 
-const SEEDS = Number(process.env.STORM_SEEDS ?? 2);
-const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
 const ROUNDS = 30;
 const PROJECT = 'RIVER';
 const DEFAULTS = { instrumentId: 'va_who_2022', instrumentVersion: '1', currentSection: 'intro' };
@@ -38,10 +36,9 @@ async function storedHistory(db: StoreHandle, deathId: string): Promise<number[]
   return row ? historyOf(JSON.parse(row.envelope).data) : [];
 }
 
-const seeds = Array.from({ length: SEEDS }, (_, number) => FIRST_SEED + number);
 keepStormTime();
 
-test.each(seeds)('in storm %i two phones never undo each other', async (seed) => {
+test.each(stormSeeds)('in storm %i two phones never undo each other', async (seed) => {
   let error = 0;
   const storm = await startStorm(seed, { phones: PHONES.length, refuses: false, serverNow: () => Date.now() - error });
   const { random, server, userId } = storm;

@@ -2,6 +2,7 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { connectTestPhone } from '../accounts/testPhone';
+import { answerRequestsWith } from '../platform/http.node';
 import { openTestStore } from '../store/testStore';
 
 export async function signInTestInterviewer(
@@ -18,6 +19,15 @@ export async function signInTestInterviewer(
     userId: person.userId,
     /** The requests since the last call. */
     takeSent: () => phone.sent.splice(0),
+    /** From now on `change` may alter the server's reply to a path that ends like this, or do something before it arrives. */
+    intercept(end: string, change: (reply: Record<string, unknown>) => unknown): void {
+      answerRequestsWith(async (request) => {
+        const reply = await phone.server.fetch(request);
+        if (!request.url.endsWith(end)) return reply;
+        const body = (await reply.json()) as Record<string, unknown>;
+        return Response.json((await change(body)) ?? body, { status: reply.status });
+      });
+    },
     async end() {
       await db.closeAsync();
       phone.disconnect();

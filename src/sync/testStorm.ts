@@ -53,6 +53,12 @@ const REFUSALS: [end: RegExp, Misbehaviour[]][] = [
   [/\/submissions$/, [...ITEM_REFUSED, ...refusals([409, 'attachments_pending'], [422, 'answers_hash_invalid'])]],
   [/./, ITEM_REFUSED],
 ];
+const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
+/** Two of them, or as many as `npm run storm` asks for. */
+export const stormSeeds = Array.from(
+  { length: Number(process.env.STORM_SEEDS ?? 2) },
+  (_, number) => FIRST_SEED + number,
+);
 /** Enough for a storm on a busy machine. */
 const TEST_TIMEOUT_MS = 60_000;
 const SLOW_MS = 5000;

@@ -54,16 +54,6 @@ async function registeredCase() {
   return { deathId: death?.death_id ?? '', uniqueId: death?.unique_id ?? '' };
 }
 
-/** Does something while the server works on a request, or changes its reply. */
-function intercept(path: string, change: (reply: Record<string, unknown>) => unknown) {
-  answerRequestsWith(async (request) => {
-    const reply = await phone.server.fetch(request);
-    if (!request.url.endsWith(path)) return reply;
-    const body = (await reply.json()) as Record<string, unknown>;
-    return Response.json((await change(body)) ?? body, { status: reply.status });
-  });
-}
-
 test('a registered death takes its visit and its interview along in the same run', async () => {
   const id = await queueDeath(phone.db);
   await saveRegistrationConsent(phone.db, id, await askConsent(phone.userId, phone.db, 'granted'));
@@ -194,7 +184,7 @@ test.each(['taken', 'refused'])('what is changed while it is being sent and %s s
     refuse('cases/*', 409, 'case_closed');
     refuse('deaths', 422, 'invalid_registration');
   }
-  intercept('/visit', () => queueVisit(visit, '05', { death_id: deathId }));
+  phone.intercept('/visit', () => queueVisit(visit, '05', { death_id: deathId }));
   await upload();
   expect(await getAction(phone.db, visit)).toMatchObject({
     state: 'pending',
@@ -203,7 +193,7 @@ test.each(['taken', 'refused'])('what is changed while it is being sent and %s s
 
   await queueDeath(phone.db, DECEASED, death);
   if (outcome === 'refused') refuse('deaths', 422, 'invalid_registration');
-  intercept('/deaths', () => queueDeath(phone.db, { ...DECEASED, remarks: 'Blue door' }, death));
+  phone.intercept('/deaths', () => queueDeath(phone.db, { ...DECEASED, remarks: 'Blue door' }, death));
   await upload();
   expect(await getRegistration(phone.db, death)).toMatchObject({ state: 'pending', fields: { remarks: 'Blue door' } });
 });
@@ -273,7 +263,7 @@ test.each([
   ],
 ])('an interview stays when the reply has %s', async (_, change, message) => {
   const id = await queueInterview(phone.db);
-  intercept('/submissions', (reply) => (Array.isArray(change()) ? [] : { ...reply, ...change() }));
+  phone.intercept('/submissions', (reply) => (Array.isArray(change()) ? [] : { ...reply, ...change() }));
   const error = await upload().then(
     ({ failed }) => ({ message: `${failed} malformed_response` }),
     (reason: Error) => reason,
@@ -291,11 +281,11 @@ test('a digest in capitals is the same digest, and the run tells what became of 
     ...reply,
     received_sha256: String(reply.received_sha256).toUpperCase(),
   });
-  intercept('/submissions', (reply) => ({ ...capitals(reply), can_code_now: true }));
+  phone.intercept('/submissions', (reply) => ({ ...capitals(reply), can_code_now: true }));
   expect(await upload()).toMatchObject({ sent: 1, canCodeNowUniqueIds: [uniqueId], serverKeptUploads: [] });
 
   await queueInterview(phone.db, { Id10013: 'yes', Id10017: 'Second' }, { binding });
-  intercept('/submissions', (reply) => ({ ...reply, kept: 'server', locked: true, superseded: true }));
+  phone.intercept('/submissions', (reply) => ({ ...reply, kept: 'server', locked: true, superseded: true }));
   const onSuperseded = vi.fn();
   const result = await uploadQueuedWork(phone.userId, phone.db, { onSuperseded });
   expect([result.supersededUniqueIds, onSuperseded.mock.calls]).toEqual([[uniqueId], [[uniqueId]]]);
@@ -348,7 +338,7 @@ test('an interview is not sent while somebody codes it, and stays when it change
   const release = acquireDraftUpload(phone.userId, id);
   expect(await counts()).toEqual({ sent: 0, failed: 0 });
   release?.();
-  intercept('/submissions', () =>
+  phone.intercept('/submissions', () =>
     createDraftStore(phone.db, RIVER).save(
       testDraft(id, { Id10013: 'yes', Id10017: 'Changed' }, '2026-03-03T08:00:00Z'),
     ),
