@@ -107,7 +107,7 @@ async function storeRecording(
   };
 }
 
-export interface PausableRecording extends RecordingSession {
+interface PausableRecording extends RecordingSession {
   pause(): Promise<void>;
   resume(): Promise<void>;
   getState(): RecordingState;

@@ -60,7 +60,7 @@ const attachmentServices = (context: DraftAttachmentContext, onServer: ReadonlyS
 const NONE: PlatformServices = {};
 const NO_IDS: ReadonlySet<string> = new Set();
 
-export interface AttachmentServicesInput {
+interface AttachmentServicesInput {
   db?: StoreHandle | null | undefined;
   draftId?: string | null | undefined;
   projectId?: string | null | undefined;

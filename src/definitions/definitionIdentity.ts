@@ -12,7 +12,7 @@ export interface DefinitionIdentity {
   readonly sha256: string;
 }
 
-export type FormDefinitionCode =
+type FormDefinitionCode =
   | 'invalid_identity'
   | 'invalid_definition'
   | 'definition_hash_mismatch'

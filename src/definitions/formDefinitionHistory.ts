@@ -11,7 +11,7 @@ import {
   verifyAgain,
 } from './formDefinitions';
 
-export type FormDefinitionHistoryCode = 'invalid_extensions' | 'invalid_definition' | 'definition_slice_mismatch';
+type FormDefinitionHistoryCode = 'invalid_extensions' | 'invalid_definition' | 'definition_slice_mismatch';
 
 export class FormDefinitionHistoryError extends Error {
   readonly code: FormDefinitionHistoryCode;

@@ -58,7 +58,7 @@ export interface NewInterview extends Source {
   onServedDefinition(): Promise<void>;
 }
 
-export interface SavedInterview extends Source {
+interface SavedInterview extends Source {
   envelope: unknown;
   bundledLegacyDefinitions: readonly BundledDefinition[];
   /** Extensions of the draft's stored interview configuration, when that belongs to this project. */

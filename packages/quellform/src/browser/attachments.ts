@@ -88,7 +88,7 @@ export async function storeProcessedWebImage(
   return { ...image, uri: attachmentUri(image.id), processed: true };
 }
 
-export interface WebImageOptions {
+interface WebImageOptions {
   store: WebAttachmentStore;
   policy?: ImagePolicy | undefined;
   transcoder?: JpegEncoder | undefined;

@@ -8,7 +8,7 @@ const RECORDING_TYPES = ['audio/webm;codecs=opus', 'audio/mp4', 'audio/webm'];
 
 const extensionOf = (type: string) => (type.includes('mp4') ? 'm4a' : type.includes('ogg') ? 'ogg' : 'webm');
 
-export interface WebRecordingOptions {
+interface WebRecordingOptions {
   store: WebAttachmentStore;
   mediaDevices?: Pick<MediaDevices, 'getUserMedia'> | undefined;
   MediaRecorderClass?: typeof MediaRecorder | undefined;

@@ -18,7 +18,7 @@ export const attachmentRecord = (value: AnswerValue): AttachmentRecord | undefin
   return typeof value.uri === 'string' && value.uri !== '' ? (value as AttachmentRecord) : undefined;
 };
 
-export interface AttachmentDetails {
+interface AttachmentDetails {
   uri?: string | undefined;
   name?: string | undefined;
   mimeType?: string | undefined;
@@ -55,7 +55,7 @@ export const isOnServer = (value: AnswerValue, { isAttachmentOnServer }: Platfor
   return attachment !== undefined && (isAttachmentOnServer?.(attachment) ?? false);
 };
 
-export interface AttachmentAddress {
+interface AttachmentAddress {
   /** Where the device can show or play the attachment. */
   address?: string | undefined;
   loading?: boolean;

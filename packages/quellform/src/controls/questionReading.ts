@@ -66,7 +66,7 @@ export const numericUnit = (question: QuestionRecord, messages: UiMessages): str
   return unit && others.length === 0 ? messages[unit[1]] : '';
 };
 
-export interface RangeParameters {
+interface RangeParameters {
   start: number;
   end: number;
   step: number;

@@ -20,7 +20,7 @@ export interface ImagePolicy {
   jpegQualities: readonly number[];
 }
 
-export interface PdfPolicy {
+interface PdfPolicy {
   acceptedMimeTypes: readonly string[];
   maxInputBytes: number;
   maxPages: number;
@@ -92,7 +92,7 @@ export interface ImageInspection {
   height: number;
 }
 
-export interface JpegSource extends ImageInspection {
+interface JpegSource extends ImageInspection {
   name: string;
   /** Empty when the encoder works from its own handle on the picked image. */
   bytes: Uint8Array;

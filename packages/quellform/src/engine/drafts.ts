@@ -80,7 +80,7 @@ export function decodeWhoVaDraft(value: unknown): WhoVaDraft {
 }
 
 /** A synchronous key-value storage of texts, as the browser's local storage is. */
-export type TextStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
+type TextStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
 /** The storage is looked up when it is used, so that the store can be made where there is none. */
 export function createLocalStorageDraftStore(storage?: TextStorage): WhoVaDraftStore {

@@ -10,7 +10,7 @@ import { isEmpty } from './values';
 
 export { parseExpression } from './expressionParser';
 
-export interface EvaluationContext {
+interface EvaluationContext {
   /** The answer under check, read as ".". */
   currentValue?: unknown;
   /** The time for `today()`; the current time when absent. */

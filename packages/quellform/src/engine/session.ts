@@ -66,7 +66,7 @@ export type GoToQuestionResult =
   | { status: 'hidden'; question: string; requested: string; section: string }
   | { status: 'unavailable'; requested: string };
 
-export type SessionListener = (snapshot: SessionSnapshot) => void;
+type SessionListener = (snapshot: SessionSnapshot) => void;
 
 /** How far a jump to a hidden question follows the questions that hide each other. */
 const MAX_CONTROLLING_QUESTIONS = 6;

@@ -2,7 +2,7 @@
 import type { UiMessageTemplates, UiTranslations } from './messageTexts';
 import type { ChoiceRecord, InstrumentDefinition, LocalizedText, QuestionRecord, SectionRecord } from './types';
 
-export interface QuestionTranslation {
+interface QuestionTranslation {
   label?: string;
   hint?: string;
   guidance?: string;

@@ -7,7 +7,7 @@ import type { AnswerMap, AnswerValue } from '../engine/types';
 export type AgeGroup = 'neonate' | 'child' | 'adult';
 export type AgeUnit = 'days' | 'months' | 'years';
 
-export interface AgeEstimate {
+interface AgeEstimate {
   unit: AgeUnit;
   value: number;
 }

@@ -150,7 +150,7 @@ const agree = (answer: AnswerValue, suggested: string | number) =>
     ? Math.abs(answer - suggested) <= 1
     : answer === suggested;
 
-export interface AssistMemory {
+interface AssistMemory {
   /** By question, what the form itself last wrote there. */
   applied: ReadonlyMap<string, AnswerValue>;
   /** By question, the suggestion against which the interviewer kept another answer. */

@@ -12,7 +12,7 @@ import { isEmpty } from '../engine/values';
 import { useHandler } from './handlers';
 import type { FormNavigation, FormNavigationState, FormView, RestoreStatus, WhoVaFormProps } from './types';
 
-export type DraftStatus = 'idle' | 'saving' | 'saved' | 'error';
+type DraftStatus = 'idle' | 'saving' | 'saved' | 'error';
 
 const AUTO_SAVE_INTERVAL_MS = 20_000;
 

@@ -135,7 +135,7 @@ type PageOptions = Pick<
   | 'safeInsets'
 >;
 
-export interface FormPageProps extends PageTexts, PageOptions {
+interface FormPageProps extends PageTexts, PageOptions {
   draftId: string;
   draftStatus: DraftStatusSource;
   canSave: boolean;

@@ -96,7 +96,7 @@ export interface CardTexts extends Prompt {
   guidance: string;
 }
 
-export interface CardTextOptions {
+interface CardTextOptions {
   locale: string;
   data: AnswerMap;
   choiceWords: ChoiceWords;

@@ -19,8 +19,7 @@ const DATA_TYPES: Partial<Record<QuestionControl, QuestionDataType>> = {
 };
 
 type Conditions = Partial<Record<'relevant' | 'constraint' | 'calculation', string>>;
-export type QuestionSketch = Partial<Omit<QuestionRecord, keyof Conditions | 'choices'>> &
-  Conditions & { choices?: string[] };
+type QuestionSketch = Partial<Omit<QuestionRecord, keyof Conditions | 'choices'>> & Conditions & { choices?: string[] };
 
 const expression = (source: string | undefined): Expression | undefined => (source === undefined ? source : { source });
 

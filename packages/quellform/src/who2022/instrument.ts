@@ -14,7 +14,7 @@ import { whoVa2022Source } from './source';
 
 export { NARRATIVE_VOICE_HINT, PLACE_ADDRESS_HINTS } from './adjustments';
 
-export interface InstrumentOptions {
+interface InstrumentOptions {
   /** Apply the DORIS support's changes to WHO questions (default true). */
   whoOverrides?: boolean | undefined;
   /** The country wording of the equity choices (default "india"). */
