@@ -8,7 +8,7 @@ import { validateAnswer } from '../packages/quellform/src/engine/rules';
 import type { InstrumentDefinition, QuestionRecord } from '../packages/quellform/src/engine/types';
 import { plainAnswer, startInterview } from '../packages/quellform/src/testing/interview';
 import { whoVa2022Instrument } from '../packages/quellform/src/who2022';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 
 const ROUNDS = 30;
 
@@ -20,9 +20,7 @@ function times(rounds: number, step: (round: number) => void, prepare?: (round: 
     step(round);
     taken.push(performance.now() - begun);
   }
-  taken.sort((a, b) => a - b);
-  const at = (share: number) => taken[Math.floor(taken.length * share)] ?? 0;
-  return { median: at(0.5), p95: at(0.95) };
+  return middle(taken);
 }
 
 /** A woman with many complaints: nearly every question that can be asked about her has its answer. */

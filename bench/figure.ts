@@ -9,3 +9,10 @@ export interface Figure {
   /** What the median may be at most on this machine. */
   limit?: number;
 }
+
+/** What half of the measured times stay below, and what nineteen of twenty do. */
+export function middle(taken: readonly number[]): { median: number; p95: number } {
+  const sorted = taken.toSorted((a, b) => a - b);
+  const at = (share: number) => sorted[Math.floor(sorted.length * share)] ?? 0;
+  return { median: at(0.5), p95: at(0.95) };
+}

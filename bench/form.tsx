@@ -2,15 +2,9 @@
 import { performance } from 'node:perf_hooks';
 import { Window } from 'happy-dom';
 import type { UniversalWhoVaSession } from '../packages/quellform/src/engine/session';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 
 const ROUNDS = 40;
-
-const middle = (taken: number[]) => {
-  taken.sort((a, b) => a - b);
-  const at = (share: number) => taken[Math.floor(taken.length * share)] ?? 0;
-  return { median: at(0.5), p95: at(0.95) };
-};
 
 /** A page for the drawing libraries, which look for one when they are loaded. */
 function openPage(): Window {

@@ -6,7 +6,7 @@ import { gzipSync } from 'node:zlib';
 import { type Browser, chromium } from '@playwright/test';
 import playwrightConfig from '../playwright.config';
 import { createPracticeServer } from '../practice-server/server';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 
 const ROUNDS = 7;
 const SLOWDOWN = 4;
@@ -21,7 +21,7 @@ function scriptOf(build: 'phone' | 'browser' | 'preview', folder: string) {
 }
 
 /** Milliseconds from the address to the first text on screen, each time in a browser that has seen nothing yet. */
-async function firstScreen(browser: Browser, address: string): Promise<Pick<Figure, 'median' | 'p95'>> {
+async function firstScreen(browser: Browser, address: string): Promise<ReturnType<typeof middle>> {
   const taken: number[] = [];
   while (taken.length < ROUNDS) {
     const context = await browser.newContext({ viewport: { width: 411, height: 891 } });
@@ -33,8 +33,7 @@ async function firstScreen(browser: Browser, address: string): Promise<Pick<Figu
     taken.push(performance.now() - begun);
     await context.close();
   }
-  taken.sort((a, b) => a - b);
-  return { median: taken[ROUNDS >> 1] ?? 0, p95: taken.at(-1) ?? 0 };
+  return middle(taken);
 }
 
 export async function run(): Promise<Figure[]> {

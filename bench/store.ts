@@ -8,7 +8,7 @@ import { markCompleted } from '../src/store/draftLifecycle';
 import { createDraftStore } from '../src/store/drafts';
 import { createInterviewerDb, lockAll, openInterviewerDb, unlockInterviewerDb } from '../src/store/interviewerDb';
 import { summariseWork } from '../src/store/unsentWork';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 
 const USER = 'bench';
 const PIN = '123456';
@@ -23,9 +23,7 @@ async function times(rounds: number, step: () => Promise<unknown>, between = asy
     await step();
     taken.push(performance.now() - begun);
   }
-  taken.sort((a, b) => a - b);
-  const at = (share: number) => taken[Math.floor(taken.length * share)] ?? 0;
-  return { median: at(0.5), p95: at(0.95) };
+  return middle(taken);
 }
 
 /** Every question answered: more than any real interview. */

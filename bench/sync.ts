@@ -8,7 +8,7 @@ import { markCompleted } from '../src/store/draftLifecycle';
 import { createDraftStore } from '../src/store/drafts';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/interviewerDb';
 import { uploadQueuedWork } from '../src/sync/uploadQueue';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 import { draft } from './store';
 
 const INTERVIEWS = 100;
@@ -43,8 +43,7 @@ export async function run(): Promise<Figure[]> {
   }
   await lockAll();
   phone.disconnect();
-  taken.sort((a, b) => a - b);
   const answers = Object.keys(interview().data).length;
   const size = `${INTERVIEWS} interviews of ${answers} answers, the server's work included`;
-  return [{ name: 'Send queued interviews', size, median: taken[Math.floor(ROUNDS / 2)] ?? 0, unit: 'ms' }];
+  return [{ name: 'Send queued interviews', size, ...middle(taken), unit: 'ms' }];
 }

@@ -11,7 +11,7 @@ import { listDraftsNamed } from '../src/store/draftLists';
 import { createDraftStore } from '../src/store/drafts';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/interviewerDb';
 import { testDraft } from '../src/store/testStore';
-import type { Figure } from './figure';
+import { type Figure, middle } from './figure';
 import type { WorklistPage } from './pages/worklist';
 
 const CASES = 1000;
@@ -21,12 +21,6 @@ const SCROLLS = 3;
 const MAX_CARDS = 60;
 const MAX_FRAME_MS = 100;
 const USER = 'worklist-bench';
-
-const middle = (taken: number[]) => {
-  const sorted = taken.toSorted((a, b) => a - b);
-  const at = (share: number) => sorted[Math.floor(sorted.length * share)] ?? 0;
-  return { median: at(0.5), p95: at(0.95) };
-};
 
 const GIVEN = ['Radha', 'Kamala', 'Suresh', 'Iqbal', 'Mary', 'Devi', 'Rukmini'];
 const FAMILY = ['Namuna', 'Misal', 'Udaharan', 'Nidarshan', 'Udaharan-Nidarshan of the upper village'];
