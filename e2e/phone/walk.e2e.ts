@@ -1,11 +1,13 @@
 // A walk through the app by somebody who presses whatever there is, on a phone that loses its network, its clock and its
 // patience. `npm run walk [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
-import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { choosePin, expect, press, setUpStandalone, startPhone, test } from './phone';
+import { answerSection } from './interviewing';
+import { expect, setUpStandalone, signIn, test } from './phone';
+import { createMemory } from './remembering';
+import { aimAt, type Control, lookAround, type Sight } from './walking';
 
 const SEED = Number(process.env.WALK_SEED ?? 3);
-const STEPS = Number(process.env.WALK_STEPS ?? 60);
+const STEPS = Number(process.env.WALK_STEPS ?? 50);
 /** The account without a server has the interviewer's name: only a colleague signs in beside it. */
 const WITHOUT_SERVER = SEED % 2 === 0;
 const { interviewer, colleague, password } = PRACTICE;
@@ -13,238 +15,209 @@ const PIN = '246810';
 const MINUTE = 60_000;
 /** A screen may be busy for so long; after that it has left its user alone. */
 const PATIENCE_MS = 20_000;
+/** As long as it says that it is at work: a first download through a bad network waits for several requests. */
+const BUSY_MS = 120_000;
+const SETTLING_MS = 5_000;
+/** For what may turn out to have gone meanwhile. */
+const SOON = { timeout: 2_000 };
 
-function randomFrom(seed: number): () => number {
-  let state = seed;
-  return () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(state ^ (state >>> 15), 1 | state);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 2 ** 32;
-  };
+/** From 0 up to 1, the same for the same words. */
+function chanceOf(...words: (string | number)[]): number {
+  let mixed = SEED;
+  for (const letter of words.join(' ')) mixed = Math.imul(mixed ^ letter.charCodeAt(0), 0x5bd1e995) ^ (mixed >>> 13);
+  mixed = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d);
+  mixed = Math.imul(mixed ^ (mixed >>> 12), 0x297a2d39);
+  return ((mixed ^ (mixed >>> 15)) >>> 0) / 2 ** 32;
 }
 
-interface Control {
-  name: string;
-  isField: boolean;
-  x: number;
-  y: number;
-}
+/** What leads to the work and on with it: needed again and again, unlike everything else. */
+const LEADS_ON =
+  /^(Next|Resume|Resume (draft|interview)|Start|New interview|Start (an )?interview|Complete|Select all|Respondent agrees|Save and start interview|OK|Not now|Back to Tamsel|.*, (Unl|L)ocked)$/;
+const LEADS_BACK = /^(Back|Cancel|Close|Home|Interviews|Register)$/;
+const PASSES_GATE = /^(Set PIN|Unlock|Sign in|Log in and enroll this device)$/;
+const isGate = ({ name, type }: Control) => name === 'PIN' || type === 'password';
+const TEXTS = ['Sunita', 'fever for three weeks', 'O\'Neill & "sons" <b>', 'राम प्रसाद 🙂', '  ', '-3', '1980'];
 
-/** What leads to the work and on with it, in this order: without a little purpose no walk would get far. */
-const WAYS_IN = [
-  ...['Unlock', 'Set PIN', 'Log in and enroll', 'Sign in', 'PIN 1 / 6', 'Confirm PIN 1 / 6', 'Email', 'Password'],
-  ...['Not now', interviewer.name],
-];
-const WAYS_ON = ['Respondent agrees', 'Select all', 'Resume', 'Next', 'New interview', 'Start an interview', 'Start'];
-
-/** Chooses one of the controls that a finger could reach now, after scrolling; null when there is none. */
-const findControl = (page: Page, chance: number, wanted: string[]): Promise<Control | null> =>
-  page.evaluate(
-    async ({ chance, wanted }) => {
-      // What the last step has changed is drawn by then.
-      await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 30)));
-      const layers = document.querySelectorAll('.phone-sheet, [role="dialog"][aria-modal="true"]');
-      const layer = layers[layers.length - 1] ?? document.body;
-      const roles = ['button', 'radio', 'checkbox', 'tab', 'switch', 'option', 'menuitem', 'link'];
-      const controls = [
-        ...layer.querySelectorAll(`button, a, input, textarea, ${roles.map((role) => `[role=${role}]`)}`),
-      ];
-      const usable = controls.filter(
-        (control) =>
-          control.checkVisibility({ visibilityProperty: true }) &&
-          !control.closest('[aria-hidden="true"], [inert], [aria-disabled="true"], :disabled, [readonly]') &&
-          (control as HTMLInputElement).type !== 'file' &&
-          // A PIN is typed from its first box on.
-          !control.matches('[data-testid^="pin-box-"]:not([data-testid$="-0"])') &&
-          // Help, language and account stand above every screen and lead no further in it.
-          !(control.closest('[data-testid="shell-header"]') && !control.matches('[data-testid="header-back"]')),
-      );
-      const label = (control: Element) => control.getAttribute('aria-label') ?? control.textContent ?? '';
-      const leadsOn = (control: Element) =>
-        control instanceof HTMLInputElement ? control.value === '' : control.getAttribute('role') !== 'radio';
-      const first = wanted
-        .map((name) => usable.findIndex((control) => label(control).startsWith(name) && leadsOn(control)))
-        .find((at) => at >= 0);
-      let next = first ?? Math.floor(chance * usable.length);
-      while (usable.length > 0) {
-        const [control] = usable.splice(next, 1);
-        next = Math.floor(chance * usable.length);
-        if (!control) break;
-        control.scrollIntoView({ block: 'center', behavior: 'instant' });
-        const { left, top, width, height } = control.getBoundingClientRect();
-        const [x, y] = [left + width / 2, top + height / 2];
-        if (!control.contains(document.elementFromPoint(x, y))) continue;
-        return {
-          name: label(control).slice(0, 80),
-          isField: control.matches('input:not([type="checkbox"]), textarea'),
-          x,
-          y,
-        };
-      }
-      return null;
-    },
-    { chance, wanted },
-  );
-
-/** What is answered in the section of the questionnaire that is open, by question. */
-const readAnswers = (page: Page) =>
-  page.evaluate(() => {
-    const answers: Record<string, string> = {};
-    for (const card of document.querySelectorAll('[data-testid^="question-card-"]')) {
-      const name = card.getAttribute('data-testid')?.slice('question-card-'.length) ?? '';
-      if (!card.querySelector(`[data-testid="question-status-${name}"]`)) continue;
-      const typed = [...card.querySelectorAll<HTMLInputElement>('input:not([role="combobox"]), textarea')].map(
-        ({ value }) => value,
-      );
-      const chosen = [...card.querySelectorAll('[aria-checked="true"]')].map(({ textContent }) => textContent);
-      answers[name] = [...typed, ...chosen].join(' | ');
-    }
-    return answers;
-  });
-
-const TEXTS = [
-  'Sunita',
-  'fever for three weeks',
-  'O\'Neill & "sons" <b>',
-  'राम प्रसाद 🙂',
-  '7',
-  '61',
-  '1980',
-  '  ',
-  '-3',
-];
-
-function textFor(field: string, chance: number): string {
-  if (/^(Email|Username)/.test(field)) return (chance < 0.5 && !WITHOUT_SERVER ? interviewer : colleague).email;
-  if (/password/i.test(field)) return password;
-  if (/^PIN|Confirm PIN/.test(field)) return PIN;
+function textFor({ name, type }: Control, chance: number): string {
+  if (type === 'date') return `${1930 + Math.floor(chance * 97)}-0${1 + Math.floor(chance * 9)}-15`;
+  if (/^(Email|Username)/.test(name)) return (chance < 0.5 && !WITHOUT_SERVER ? interviewer : colleague).email;
+  if (/password/i.test(name)) return password;
+  if (name === 'PIN') return PIN;
+  if (/\b(age|how (many|long)|number of)\b/i.test(name)) return String(Math.floor(chance * 90));
   return TEXTS[Math.floor(chance * TEXTS.length)] ?? '';
 }
 
-test('a walk without a plan finds no crash, no dead end and no lost answer', async ({ page }) => {
+test('a walk without a plan finds no crash, no dead end and no lost answer', async ({ page, practice }) => {
   test.setTimeout(120_000 + STEPS * 3_000);
-  const random = randomFrom(SEED);
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(`error in the page: ${error.stack}`));
-  const log = (step: number, what: string) => process.env.WALK_SEED && console.log(`${step} ${what}`);
+  let step = 0;
+  const chance = (what: string) => chanceOf(step, what);
+  const log = (what: string) => process.env.WALK_SEED && console.log(`${step} ${what}`);
 
   /** Does something to the phone, whose page may just be on its way to the next document. */
   const onPhone = <Value>(work: (value: Value) => void, value?: Value) =>
     expect(() => page.evaluate(work as (value: unknown) => void, value)).toPass({ timeout: PATIENCE_MS });
   const set = (change: object) => onPhone((wanted) => window.phone.set(wanted ?? {}), change);
-  const isInForm = () => /\/form\?/.test(page.url());
 
-  /** Through the lock and back into the interview that was open. */
-  async function returnToInterview({ searchParams }: URL): Promise<void> {
-    const { name } = searchParams.get('userId') === colleague.userId ? colleague : interviewer;
-    const profile = page.getByRole('button', { name: new RegExp(`^${name}`) });
-    const pin = page.getByRole('textbox', { name: 'PIN 1 / 6', exact: true });
-    const skip = page.getByRole('button', { name: 'Not now', exact: true });
-    /** The phone's own question for a finger or its screen lock. */
-    const prompt = page.locator('.phone-sheet button.strong');
-    const interviews = page.getByRole('tab', { name: 'Interviews', exact: true });
-    // Each of these screens can give way to the next while it is being used.
-    await expect(async () => {
-      const soon = { timeout: 2_000 };
-      await profile.or(pin).or(skip).or(prompt).or(interviews).first().waitFor();
-      if (await prompt.isVisible()) await prompt.click(soon);
-      else if (await skip.isVisible()) await skip.click(soon);
-      else if (await pin.isVisible()) {
-        await pin.focus(soon);
-        await page.keyboard.type(PIN);
-        await page.getByRole('button', { name: 'Unlock', exact: true }).click(soon);
-      } else if (await profile.isVisible()) await profile.click(soon);
-      await expect(interviews).toBeVisible(soon);
-    }).toPass({ timeout: 3 * PATIENCE_MS });
-    await interviews.click();
-    await page.getByRole('tab', { name: /^(In progress|Drafts)/ }).click();
-    const draftId = searchParams.get('draftId');
-    const card = page
-      .getByTestId(`interview-draft-${draftId}`)
-      .or(page.getByTestId(`interview-case-${searchParams.get('deathId')}`))
-      .or(page.locator(`//*[text()="${draftId}"]/ancestor::*[.//*[@role="button"]][1]`));
-    await card.getByRole('button', { name: 'Resume' }).click();
+  /** How often the walker has used a control: what is new draws it most. */
+  const uses = new Map<string, number>();
+  const screens = new Map<string, number>();
+  const errors = new Set<string>();
+  /** What was pressed last, newest first. */
+  const pressed: string[] = [];
+
+  const memory = createMemory(practice);
+
+  /** Looks until there is something to read and a way on or back. */
+  async function look(): Promise<Sight> {
+    for (const start = Date.now(); ; await page.waitForTimeout(100)) {
+      // The page may be on its way to another.
+      const sight = await lookAround(page).catch(() => null);
+      if (sight && !sight.isBlank && sight.controls.some(({ kind }) => kind === 'action')) return sight;
+      if (Date.now() - start > (sight?.isBusy ? BUSY_MS : PATIENCE_MS))
+        throw new Error(
+          `Step ${step}: ${sight?.isBlank ? 'nothing to see' : 'no way on or back'}\n${problems.join('\n')}`,
+        );
+    }
   }
 
-  /** The app ends or locks in the middle of an interview; every answer must be there again. */
-  async function interrupt(kind: 'killed' | 'locked'): Promise<void> {
-    const interview = new URL(page.url());
-    const section = page.getByTestId('section-drawer-toggle');
-    if (!(await section.isVisible()) || (await page.locator('[aria-modal="true"]').count()) > 0) return;
-    const shown = async () => ({ section: await section.getAttribute('aria-label'), ...(await readAnswers(page)) });
-    const before = await shown();
-    await onPhone(() => window.phone.background());
-    if (kind === 'killed') {
-      await page.waitForTimeout(500);
-      await onPhone(() => window.phone.restart());
-    } else {
-      await set({ clockOffset: 2 * MINUTE });
-      await onPhone(() => window.phone.foreground());
-      await set({ clockOffset: 0 });
+  /** Presses or fills a control; false when something lies over it. */
+  async function use(control: Control, index: number): Promise<boolean> {
+    const place = await aimAt(page, index).catch(() => null);
+    if (!place) return false;
+    const { name, key, kind, type, question } = control;
+    uses.set(key, (uses.get(key) ?? 0) + 1);
+    const text = kind === 'field' ? textFor(control, chance(`text ${key}`)) : '';
+    log(text ? `"${text}" into "${name}"` : `press "${name}"`);
+    pressed.unshift(name);
+    memory.touch(question);
+    await page.touchscreen.tap(place.x, place.y);
+    if (type === 'date')
+      await page
+        .locator('input[type=date]')
+        .last()
+        .fill(text, SOON)
+        .catch(() => {});
+    else if (kind === 'field') {
+      await page.keyboard.press('ControlOrMeta+a');
+      await page.keyboard.type(text);
     }
-    await page.waitForURL((url) => !url.pathname.endsWith('/form'));
-    await returnToInterview(interview);
-    // What was marked as wrong before counts as answered until it is checked again.
-    await expect.poll(shown, { timeout: PATIENCE_MS }).toMatchObject(before);
+    return true;
+  }
+
+  /** Passes a lock, a sign-in or a new PIN as somebody does who knows the way. */
+  async function passGate({ controls }: Sight): Promise<void> {
+    for (const [index, control] of controls.entries()) {
+      if (/^(PIN|Email|Password)$/.test(control.name) && control.kind === 'field') await use(control, index);
+    }
+    const filled = (await look()).controls;
+    const enter = filled.findIndex(({ name }) => PASSES_GATE.test(name));
+    const control = filled[enter];
+    if (!control || !(await use(control, enter))) return;
+    // It takes its time, and whoever presses anything else meanwhile stays outside.
+    await page
+      .getByTestId('pin-box-0')
+      .or(page.locator('input[type=password]'))
+      .first()
+      .waitFor({ state: 'detached', timeout: 5_000 })
+      .catch(() => {});
+  }
+
+  /** Each control draws its own lot, so that one that shows a moment later seldom changes which is chosen. */
+  async function pressAnything({ controls, screen }: Sight): Promise<void> {
+    const visits = screens.get(screen) ?? 0;
+    const eagerness = ({ name, key, kind, isFilled, isFrame }: Control) => {
+      if (LEADS_ON.test(name) || (name === 'Email' && kind === 'choice' && !isFilled)) return 5;
+      if (LEADS_BACK.test(name)) return Math.min(2, 0.3 + visits / 10);
+      return ((isFrame ? 0.02 : 1) * (isFilled && kind !== 'action' ? 0.1 : 1)) / (1 + (uses.get(key) ?? 0)) ** 1.5;
+    };
+    const lots = controls
+      .map((control, index) => ({ control, index, lot: Math.log(chance(control.key)) / eagerness(control) }))
+      .sort((a, b) => b.lot - a.lot);
+    for (const { control, index } of lots) if (await use(control, index)) return;
   }
 
   page.setDefaultTimeout(PATIENCE_MS);
   if (WITHOUT_SERVER) await setUpStandalone(page);
-  else {
-    await startPhone(page);
-    await press(page, /^Sign in with email or mobile/);
-    await page.getByRole('textbox', { name: 'Email', exact: true }).fill(interviewer.email);
-    await page.getByRole('textbox', { name: 'Password', exact: true }).fill(password);
-    await press(page, 'Log in and enroll this device');
-    await choosePin(page);
-  }
+  else await signIn(page, interviewer);
 
   let isOnline = true;
   let clockOffset = 0;
-  for (let step = 1; step <= STEPS; step++) {
-    const [event, choice] = [random(), random()];
-    if (event < 0.03) {
+  for (step = 1; step <= STEPS; step++) {
+    let sight = await look();
+    let lost = await memory.losses(sight, pressed);
+    // A form is drawn before its answers are read, and a step is done in several writes.
+    for (const start = Date.now(); lost.length > 0 && Date.now() - start < SETTLING_MS; ) {
+      sight = await look();
+      lost = await memory.losses(sight, pressed);
+    }
+    expect([...problems, ...lost], `before step ${step}`).toEqual([]);
+    memory.keep(sight);
+    screens.set(sight.screen, (screens.get(sight.screen) ?? 0) + 1);
+    for (const error of sight.errors) errors.add(error);
+
+    const happens = (event: string, share: number) => chance(event) < share;
+    if (happens('network', isOnline ? 0.02 : 0.08)) {
       isOnline = !isOnline;
-      log(step, isOnline ? 'online' : 'offline');
+      log(isOnline ? 'online' : 'offline');
       await set({ network: isOnline ? 'online' : 'offline' });
-    } else if (event < (clockOffset === 0 ? 0.04 : 0.1)) {
-      clockOffset = clockOffset === 0 ? ([10, 300, -300][Math.floor(choice * 3)] ?? 0) * MINUTE : 0;
-      log(step, `clock off by ${clockOffset / MINUTE} min`);
+    } else if (happens('clock', clockOffset === 0 ? 0.005 : 0.1)) {
+      clockOffset = clockOffset === 0 ? ([10, 300, -300][Math.floor(chance('offset') * 3)] ?? 0) * MINUTE : 0;
+      log(`clock off by ${clockOffset / MINUTE} min`);
       await set({ clockOffset });
-    } else if (event < 0.06) {
-      log(step, 'away and back');
+    } else if (happens('server', 0.01)) {
+      log('the server fails');
+      const kinds = [
+        { drop: 'before' },
+        { drop: 'after' },
+        { status: 503 },
+        { proxyPage: true },
+        { delayMs: 3_000 },
+      ] as const;
+      await practice.misbehave({ path: '/api/*', times: 5, ...kinds[Math.floor(chance('failure') * kinds.length)] });
+    } else if (happens('away', 0.015)) {
+      log('away and back');
       await onPhone(() => window.phone.background());
+      await onPhone(() => window.phone.runBackgroundTasks());
       await onPhone(() => window.phone.foreground());
-    } else if (event < 0.1) {
-      log(step, 'back');
+    } else if (happens('locked', 0.01)) {
+      log('away for two minutes');
+      await onPhone(() => window.phone.background());
+      await set({ clockOffset: clockOffset + 2 * MINUTE });
+      await onPhone(() => window.phone.foreground());
+      await set({ clockOffset });
+    } else if (happens('back', 0.02)) {
+      log('back');
       await onPhone(() => window.phone.back());
       // The key may have led out of the app.
       await onPhone(() => window.phone.foreground());
-    } else if (event < 0.12) {
-      log(step, 'reload');
+    } else if (happens('reload', 0.01)) {
+      log('reload');
+      memory.lookAway();
       await onPhone(() => void setTimeout(() => location.reload()));
-    } else if (event < 0.16 && isInForm() && clockOffset === 0) {
-      const kind = choice < 0.5 ? 'killed' : 'locked';
-      log(step, `${kind} in the interview`);
-      await interrupt(kind);
+    } else if (sight.controls.some(isGate) && happens('gate', 0.7)) await passGate(sight);
+    else if (sight.section && happens('diligence', 0.1)) {
+      log(`answers ${sight.section}`);
+      await answerSection(page).catch(() => {});
     } else {
-      const wanted = [...(random() < 0.7 ? WAYS_IN : []), ...(random() < 0.4 ? WAYS_ON : [])];
-      let control: Control | null = null;
-      for (const start = Date.now(); !control; await page.waitForTimeout(100)) {
-        if (Date.now() - start > PATIENCE_MS)
-          throw new Error(`Step ${step}: no way on or back\n${problems.join('\n')}`);
-        // The page may be on its way to another.
-        control = await findControl(page, choice, wanted).catch(() => null);
-      }
-      const { name, x, y, isField } = control;
-      log(step, `${isField ? 'type into' : 'press'} "${name}"`);
-      await page.touchscreen.tap(x, y);
-      if (isField) {
-        await page.keyboard.press('ControlOrMeta+a');
-        await page.keyboard.type(textFor(name, random()));
+      await pressAnything(sight);
+      if (happens('killed', 0.01)) {
+        log('killed in the middle of it');
+        memory.lookAway();
+        await onPhone(() => window.phone.restart());
       }
     }
-    expect(problems, `after step ${step}`).toEqual([]);
+  }
+  if (process.env.WALK_SEED) {
+    console.log(
+      [...screens]
+        .sort(([, a], [, b]) => b - a)
+        .map(([name, count]) => `${count} × ${name}`)
+        .join('\n'),
+    );
+    const counts = await Promise.all(['deaths', 'refusals', 'interviews'].map(practice.records));
+    console.log('on the server:', counts.map(({ length }) => length).join(' deaths, '));
+    console.log(`${screens.size} screens, ${uses.size} controls`, [...errors]);
   }
 });

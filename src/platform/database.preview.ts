@@ -11,6 +11,8 @@ let worker: Worker | undefined;
 let nextId = 1;
 const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
 const handles = new WeakMap<DatabaseConnection, number>();
+/** What is open now, by name: a journey compares it with what the screen shows. */
+export const openDatabases = new Map<string, DatabaseConnection>();
 
 function start(): Worker {
   const started = new Worker(`${previewBase}/app/database-worker.js`, { type: 'module' });
@@ -40,9 +42,13 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
     getAllAsync: <T>(sql: string, params: readonly SqlValue[] = []) => ask<T[]>({ op: 'all', handle, sql, params }),
     getFirstAsync: <T>(sql: string, params: readonly SqlValue[] = []) =>
       ask<T | null>({ op: 'first', handle, sql, params }),
-    closeAsync: () => ask<void>({ op: 'close', handle }),
+    closeAsync() {
+      openDatabases.delete(name);
+      return ask<void>({ op: 'close', handle });
+    },
   };
   handles.set(connection, handle);
+  openDatabases.set(name, connection);
   return connection;
 }
 
