@@ -51,17 +51,17 @@ async function changeAccount(
   if (await updateAccount(userId, change)) notify();
 }
 
-export function setAccountAccess(userId: string, access: AccountAccess): Promise<void> {
-  const { training, offlineCodingQuality: quality } = access;
-  return changeAccount(userId, (account) => {
-    const {
-      training_coding_access = false,
-      training_pending = false,
-      offline_coding_quality = {},
-      offline_coding_access = [],
-      ...rest
-    } = account;
-    const fields = {
+function isSameRecord(one: AccountRecord, other: AccountRecord): boolean {
+  const names = new Set([...Object.keys(one), ...Object.keys(other)]) as Set<keyof AccountRecord>;
+  return [...names].every((name) => JSON.stringify(one[name]) === JSON.stringify(other[name]));
+}
+
+export const setAccountAccess = (userId: string, access: AccountAccess): Promise<void> =>
+  changeAccount(userId, (account) => {
+    const { training_coding_access: _, training_pending: __, offline_coding_quality: ___, ...rest } = account;
+    const { training, offlineCodingQuality: quality } = access;
+    const next: AccountRecord = {
+      ...rest,
       collection_access: access.collection,
       registration_access: access.registration,
       registered_deaths_access: access.registeredDeaths,
@@ -69,24 +69,14 @@ export function setAccountAccess(userId: string, access: AccountAccess): Promise
       reviewing_access: access.reviewing,
       supervision_access: access.supervision,
       coding_history_access: access.digest,
-    };
-    const same =
-      training_coding_access === training.coding &&
-      training_pending === training.pending &&
-      JSON.stringify(offline_coding_access) === JSON.stringify(access.offlineCodingProjects) &&
-      JSON.stringify(offline_coding_quality) === JSON.stringify(quality) &&
-      Object.entries(fields).every(([name, value]) => account[name as keyof typeof fields] === value);
-    if (same) return undefined;
-    return {
-      ...rest,
-      ...fields,
       offline_coding_access: access.offlineCodingProjects,
       ...(Object.keys(quality).length > 0 && { offline_coding_quality: quality }),
       ...(training.coding && { training_coding_access: true }),
       ...(training.pending && { training_pending: true }),
     };
+    // Records of earlier versions lack the list.
+    return isSameRecord({ offline_coding_access: [], ...account }, next) ? undefined : next;
   });
-}
 
 export const setTermsRequired = (userId: string, required: boolean): Promise<void> =>
   changeAccount(
