@@ -2,17 +2,16 @@
  * Keeps the interview's draft: brings it back when the form opens, writes it while the interviewer works, and follows
  * the host's history. Nothing that was answered is ever replaced by something older.
  */
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { finishRecordings, flushPendingAnswers } from '../controls/pendingAnswers';
 import { decodeWhoVaDraft, WHO_VA_DRAFT_SCHEMA_VERSION, type WhoVaDraft, type WhoVaDraftStore } from '../engine/drafts';
 import { WHO_VA_FORM_VERSION } from '../engine/rules';
 import type { UniversalWhoVaSession } from '../engine/session';
 import type { AnswerMap, InstrumentDefinition } from '../engine/types';
 import { isEmpty } from '../engine/values';
+import { createDraftStatus, type DraftStatusSource } from './draftStatus';
 import { useHandler } from './handlers';
 import type { FormNavigation, FormNavigationState, FormView, RestoreStatus, WhoVaFormProps } from './types';
-
-type DraftStatus = 'idle' | 'saving' | 'saved' | 'error';
 
 const AUTO_SAVE_INTERVAL_MS = 20_000;
 
@@ -43,33 +42,6 @@ export const createWriteQueue = (write: () => Promise<void>): (() => Promise<voi
     return waiting ?? start();
   };
 };
-
-/** Kept apart from the form's own state, so that a save draws nothing but what shows it. */
-export interface DraftStatusSource {
-  read: () => DraftStatus;
-  subscribe: (listener: () => void) => () => void;
-}
-
-const createDraftStatus = () => {
-  let status: DraftStatus = 'idle';
-  const listeners = new Set<() => void>();
-  const source: DraftStatusSource = {
-    read: () => status,
-    subscribe: (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
-  };
-  const set = (next: DraftStatus) => {
-    if (next === status) return;
-    status = next;
-    for (const listener of listeners) listener();
-  };
-  return { source, set };
-};
-
-export const useDraftStatus = ({ read, subscribe }: DraftStatusSource): DraftStatus =>
-  useSyncExternalStore(subscribe, read, read);
 
 /** The stored draft with everything on top that was answered, changed or cleared since the form opened. */
 const withNewerAnswers = (stored: AnswerMap, opened: AnswerMap, now: AnswerMap): AnswerMap => {

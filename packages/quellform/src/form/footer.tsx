@@ -1,7 +1,7 @@
 /** The way forward and back, and in the browser the draft's own buttons. */
 import { memo } from 'react';
 import type { UiMessages } from '../engine/messages';
-import { type DraftStatusSource, useDraftStatus } from './draftController';
+import { type DraftStatusSource, useDraftStatus } from './draftStatus';
 import { useElements } from './elements';
 import { controlStyles, formStyles as styles } from './styles';
 import { useFormTheme } from './theme';

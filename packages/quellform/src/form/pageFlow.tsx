@@ -4,7 +4,7 @@ import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRe
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
 import type { AnswerValue, InstrumentDefinition, QuestionRecord, ValidationIssue } from '../engine/types';
-import type { DraftStatusSource } from './draftController';
+import type { DraftStatusSource } from './draftStatus';
 import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
 import { QuestionRow, type QuestionRowProps } from './questionRow';
