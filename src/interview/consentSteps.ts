@@ -5,6 +5,7 @@ import type { Answers } from '../model/draft';
 import { recordError } from '../server/errorLog';
 import { standaloneConsentConfigWithSavedNotice } from '../standalone/consentNotices';
 import { profileOrNone } from '../standalone/offlineProfile';
+import { isRefused } from '../store/consentAnswers';
 import {
   consentForDraft,
   getConsentConfig,
@@ -18,7 +19,7 @@ import { clearRefusedDraft, stripDraftCovered } from '../store/draftLifecycle';
 import { getDraftRow } from '../store/draftLists';
 import { setMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
-import { isRefused, type SendErrorNote, sendRefusal } from '../store/sendErrors';
+import { type SendErrorNote, sendRefusal } from '../store/sendErrors';
 import { saveStandaloneConsent } from '../store/standaloneConsent';
 import { recoverRefusalDraft } from '../sync/draftSync';
 import { readStoredAnswers, resetEnvelopeToWhoYes } from './draftRows';

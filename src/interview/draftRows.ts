@@ -2,7 +2,7 @@
 import type { Answers, DraftEnvelope } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { isRecord } from '../server/records';
-import { CONSENT_QUESTION } from '../store/sendErrors';
+import { CONSENT_QUESTION } from '../store/consentAnswers';
 
 export const readStandaloneDraftRow = (
   db: StoreHandle,

@@ -1,10 +1,10 @@
 // The draft store that the interview's form writes to: one write at a time, only what has changed, and nothing that must
 // not be kept.
 import type { Answers, DraftEnvelope } from '../model/draft';
+import { CONSENT_QUESTION } from '../store/consentAnswers';
 import { createDraftStore, type DraftStore } from '../store/drafts';
 import { RECALL_META_KEY, recallChanged, recallFromData } from '../store/interviewerRecall';
 import { setMeta } from '../store/meta';
-import { CONSENT_QUESTION } from '../store/sendErrors';
 import { recordDraftMilestones } from '../store/workflowTimeline';
 import { coalesceLatest } from './coalesceLatest';
 import { draftConfigKey } from './draftConfig';

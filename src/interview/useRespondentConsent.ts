@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { Answers } from '../model/draft';
-import { CONSENT_QUESTION, refusalAnswers } from '../store/sendErrors';
+import { CONSENT_QUESTION, refusalAnswers } from '../store/consentAnswers';
 
 /** What a screen does about a refused interview. */
 export interface RefusalActions {

@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useRef, useState } from 'react';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { t } from '../language/i18n';
 import type { Answers } from '../model/draft';
-import { CONSENT_QUESTION, isRefused } from '../store/sendErrors';
+import { CONSENT_QUESTION, isRefused } from '../store/consentAnswers';
 
 /** What is asked of the running questionnaire. */
 type AnsweredForm = Pick<UniversalWhoVaSession, 'data' | 'replaceData'>;

@@ -5,6 +5,7 @@ import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill, UploadI
 import type { StoreHandle } from '../model/storeHandle';
 import { isRecord } from '../server/records';
 import { deleteCoveredAttachments, pruneUnreferencedAttachments } from './attachmentStore';
+import { refusalAnswers } from './consentAnswers';
 import { runInTransaction } from './dbTransaction';
 import { localDateTimeWithOffset } from './deviceTime';
 import { isNeverSentDraft } from './draftLists';
@@ -12,7 +13,7 @@ import { acquireDraftUpload } from './localCodingLeases';
 import { deleteMeta } from './meta';
 import { META } from './metaKeys';
 import { createProjectStoreGuard } from './projectStoreGuard';
-import { clearSendError, refusalAnswers } from './sendErrors';
+import { clearSendError } from './sendErrors';
 
 /** Holds that the interviewer releases by changing or completing the interview again. */
 const SOLVED_BY_SAVING = "('answers_hash_invalid', 'attachment_missing')";

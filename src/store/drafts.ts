@@ -12,13 +12,13 @@ import {
 import type { SqlValue, StoreHandle } from '../model/storeHandle';
 import { isCount, isLocale, isOffsetTimestamp } from '../server/records';
 import { deleteRemovedAttachments } from './attachmentStore';
+import { CONSENT_QUESTION, isRefused, refusalAnswers } from './consentAnswers';
 import { runInTransaction } from './dbTransaction';
 import { localDateTimeWithOffset } from './deviceTime';
 import { clearRefusedDraft, deleteDraft, RELEASE_SOLVED_ISSUE } from './draftLifecycle';
 import { metaMember } from './meta';
 import { META } from './metaKeys';
 import { createProjectStoreGuard } from './projectStoreGuard';
-import { CONSENT_QUESTION, isRefused, refusalAnswers } from './sendErrors';
 
 export { localDateTimeWithOffset };
 

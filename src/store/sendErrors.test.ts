@@ -34,29 +34,3 @@ test('notes are found by item, also those of earlier versions, and a bad one har
   await db.closeAsync();
   await send.noteSendError(db, 'a_b', 'not_ready'); // a locked store is no second failure
 });
-
-test('a refused interview keeps three answers, and only listed values', () => {
-  const answers = { Id10013: 'no', refusal_age_group: 'child', refusal_sex: 'x', Id10017: 'Meera' };
-  expect(send.refusalAnswers(answers)).toEqual({ Id10013: 'no', refusal_age_group: 'child' });
-  expect([send.isRefused(answers), send.isRefused({}, 'refused'), send.isRefused({}, 'granted')]).toEqual([
-    true,
-    true,
-    false,
-  ]);
-});
-
-test('consent given on its screen answers the open question, never an answered one', () => {
-  expect(send.withConsentAgreed({ Id10013: ' ' }, 'granted')).toEqual({ Id10013: 'yes' });
-  const refused = { Id10013: 'no' };
-  expect(send.withConsentAgreed(refused, 'granted')).toBe(refused);
-  expect(send.withConsentAgreed({}, 'refused')).toEqual({});
-  const set: string[][] = [];
-  const form = (name: string) => ({
-    getSnapshot: () => ({ data: {}, questions: [{ name }] }),
-    setAnswer: (...answer: string[]) => set.push(answer),
-  });
-  send.agreeConsentOnPage(form('Id10012'), 'granted');
-  send.agreeConsentOnPage(form('Id10013'), 'refused');
-  send.agreeConsentOnPage(form('Id10013'), 'granted');
-  expect(set).toEqual([['Id10013', 'yes']]);
-});

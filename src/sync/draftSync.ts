@@ -7,6 +7,7 @@ import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { isOffsetTimestamp, type JsonObject } from '../server/records';
 import { setServerAttachments } from '../store/attachmentStore';
+import { isRefused, refusalAnswers } from '../store/consentAnswers';
 import { consentForDraft } from '../store/consentStore';
 import { runInTransaction } from '../store/dbTransaction';
 import { canStartDeathInterview } from '../store/deathActions';
@@ -15,7 +16,6 @@ import { draftForCase, getDraftPrefill, getDraftRow } from '../store/draftLists'
 import { setMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
 import { isDraftOpen } from '../store/openDrafts';
-import { isRefused, refusalAnswers } from '../store/sendErrors';
 import { pushSnapshot } from './draftPush';
 import type { DraftDefaults } from './interviewTargets';
 import { envelopeExtras, type FetchedServerDraft, fetchServerDraft, normalizedEnvelope } from './serverDrafts';

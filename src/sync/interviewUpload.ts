@@ -15,6 +15,7 @@ import {
   setServerAttachments,
 } from '../store/attachmentStore';
 import { isActiveCaseState, setCachedCaseState } from '../store/cases';
+import { isRefused } from '../store/consentAnswers';
 import {
   consentFor,
   deleteDraftConsent,
@@ -34,7 +35,7 @@ import { completedDraft, completedDrafts, getDraftRow } from '../store/draftList
 import { acquireDraftUpload } from '../store/localCodingLeases';
 import { copyMeta, getMeta, setMeta } from '../store/meta';
 import { META } from '../store/metaKeys';
-import { clearSendError, isRefused, noteSendError, type SendErrorNote } from '../store/sendErrors';
+import { clearSendError, noteSendError, type SendErrorNote } from '../store/sendErrors';
 import { getStandaloneConsent } from '../store/standaloneConsent';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';

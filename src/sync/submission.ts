@@ -4,10 +4,10 @@ import type { Answers, CompletedDraft, DraftCompletion, DraftEnvelope } from '..
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256HexSync } from '../platform/crypto';
 import { clockOffsetField } from '../server/phoneClock';
+import { isRefused, refusalAnswers } from '../store/consentAnswers';
 import { consentFor, type FoundConsent, loadConsents } from '../store/consentStore';
 import { localDateTimeWithOffset } from '../store/deviceTime';
 import { completedDraft } from '../store/draftLists';
-import { isRefused, refusalAnswers } from '../store/sendErrors';
 import { isUploadableVerdict } from '../store/unsentWork';
 import type { OfflineCodingBody } from './sentCoding';
 import type { StandaloneUpload } from './uploadRun';

@@ -8,6 +8,7 @@ import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API, type JsonObject } from '../server/api';
 import { deleteSentAction, getAction, listActions, setActionState } from '../store/caseActions';
 import { isCaseDetail, registeredWithoutCase } from '../store/cases';
+import { refusalAnswers } from '../store/consentAnswers';
 import { getRegistrationConsent } from '../store/consentStore';
 import { runInTransaction } from '../store/dbTransaction';
 import { identifierFieldErrors } from '../store/identifiers';
@@ -22,7 +23,7 @@ import {
   setRegistrationState,
   settleRegistration,
 } from '../store/registrations';
-import { clearSendError, noteSendError, refusalAnswers, sendRefusals } from '../store/sendErrors';
+import { clearSendError, noteSendError, sendRefusals } from '../store/sendErrors';
 import { sendInterviews } from './interviewUpload';
 import { trainingProjectOnPhone } from './referenceData';
 import { isDemoLimit } from './uploadErrors';
