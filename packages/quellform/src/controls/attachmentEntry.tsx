@@ -66,17 +66,23 @@ export function useAttachmentEntry<Source extends string>(props: ControlProps) {
     recordingFinishers.add(finishNow);
     return () => void recordingFinishers.delete(finishNow);
   }, [held]);
+  /** Gives up what could not be stored, or else clears the answer. */
   const remove = () => {
     setAsksRemoval(false);
     setBlurry(undefined);
     setError(undefined);
-    setHeld(undefined);
+    if (held) {
+      setHeld(undefined);
+      return;
+    }
     if (record && removeAttachment) inBackground(() => removeAttachment(record));
     onAnswer();
   };
   return {
     services,
     record,
+    /** Whether there is an attachment, be it the answer or one that could not be stored. */
+    removable: held !== undefined || attachmentDetails(value).uri !== undefined,
     busy,
     blurry,
     asksRemoval,

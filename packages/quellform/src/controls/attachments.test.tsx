@@ -105,6 +105,21 @@ test('a picture that waits for room outlives a look into the gallery', async () 
   expect([answers, alerts()]).toEqual([[photo('new')], []]);
 });
 
+test('a picture that finds no room can be given up, so that the interview goes on', async () => {
+  const full = new AttachmentProcessingError('attachment-storage-failed', undefined, () => Promise.reject(full));
+  const { answers } = drawControl(page, {
+    value: photo('old'),
+    platform: services([], { processImage: () => Promise.reject(full) }),
+  });
+  await press('Camera');
+  await press('Remove image');
+  await press(part(page, '-confirm-yes'));
+  expect([alerts(), await finishRecordings(), answers]).toEqual([[], true, []]);
+  await press('Remove image');
+  await press(part(page, '-confirm-yes'));
+  expect(answers).toEqual([undefined]);
+});
+
 test('a scanner that fails leaves the page to the camera, a cancelled one does not', async () => {
   const scanDocument = vi.fn(async () => undefined).mockRejectedValueOnce(new Error('no scanner'));
   const captureImage = vi.fn(async () => photo('ready'));

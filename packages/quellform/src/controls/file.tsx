@@ -101,7 +101,7 @@ export function FilePicker(props: ControlProps) {
             onPress={() => void open()}
           />
         )}
-        {hasFile && !readOnly && (
+        {entry.removable && !readOnly && (
           <IconButton
             icon="delete"
             label={messages.removeAttachment(kind)}
@@ -112,7 +112,7 @@ export function FilePicker(props: ControlProps) {
         )}
       </View>
       <EntryError {...{ question, messages, entry }} />
-      {hasFile && (
+      {entry.removable && (
         <AttachmentPrompts
           {...{ question, messages, entry }}
           kind={kind}

@@ -85,7 +85,7 @@ export function ImagePicker(props: ControlProps) {
             />
           </>
         )}
-        {hasImage && !readOnly && (
+        {entry.removable && !readOnly && (
           <IconButton
             icon="delete"
             label={messages.removeImage}
@@ -95,7 +95,7 @@ export function ImagePicker(props: ControlProps) {
           />
         )}
       </View>
-      {hasImage && (
+      {entry.removable && (
         <AttachmentPrompts
           {...{ question, messages, entry }}
           kind={messages.selectedImage.toLowerCase()}
