@@ -1,18 +1,14 @@
 import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { router, Stack, useLocalSearchParams } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { connectTestPhone } from '../accounts/testPhone';
-import { AppStateProvider } from '../app-state/AppStateProvider';
-import { useAppState } from '../app-state/appState';
-import type { SyncServices } from '../app-state/services';
-import { openPages, type TestPages } from '../app-state/testPages';
 import { shown } from '../platform/dialogs.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { secureStoreFault, setSecureItem } from '../platform/secureStore.node';
-import { ToastProvider } from '../shell/toasts';
+import { openApp } from '../shell/testApp';
 import { createInterviewerDb, deleteInterviewerDb, lockAll } from '../store/interviewerDb';
 import { Worklist } from './Worklist';
 
@@ -21,28 +17,11 @@ const { reporter, password, projects } = PRACTICE;
 function Register() {
   return <p>{JSON.stringify(useLocalSearchParams())}</p>;
 }
-let ready = false;
-function Layout() {
-  ({ ready } = useAppState());
-  return <Stack screenOptions={{ headerShown: false, animation: 'none' }} />;
-}
-const pages: TestPages = {
-  _layout: () => (
-    <AppStateProvider services={{} as SyncServices}>
-      <ToastProvider>
-        <Layout />
-      </ToastProvider>
-    </AppStateProvider>
-  ),
-  index: () => <p>Profiles</p>,
-  worklist: Worklist,
-  register: Register,
-};
+const pages = { index: () => <p>Profiles</p>, worklist: Worklist, register: Register };
 
 let phone: ReturnType<typeof connectTestPhone>;
 
 beforeEach(async () => {
-  ready = false;
   phone = connectTestPhone();
   phone.server.reset(160);
   await setSecureItem('ui_locale', 'en');
@@ -59,8 +38,7 @@ afterEach(async () => {
 });
 
 async function open(query = ''): Promise<void> {
-  openPages(pages, '/');
-  await waitFor(() => expect(ready).toBe(true));
+  await openApp(pages, '/');
   act(() => router.push(`/worklist?userId=${reporter.userId}${query}`));
 }
 const press = async (name: string) => userEvent.click(await screen.findByText(name));

@@ -1,15 +1,12 @@
 import { act, cleanup, screen } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { Stack, useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { connectTestPhone } from '../accounts/testPhone';
-import { AppStateProvider } from '../app-state/AppStateProvider';
-import { type AppState, useAppState } from '../app-state/appState';
-import type { SyncServices } from '../app-state/services';
-import { openPages } from '../app-state/testPages';
 import { randomUUID } from '../platform/crypto';
 import { setSecureItem } from '../platform/secureStore.node';
+import { openApp } from '../shell/testApp';
 import { createDraftStore } from '../store/drafts';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
 import { saveRegistration } from '../store/registrations';
@@ -39,17 +36,7 @@ afterEach(async () => {
   phone.disconnect();
 });
 
-let app: AppState;
-function Layout() {
-  app = useAppState();
-  return app.ready ? <Stack screenOptions={{ headerShown: false, animation: 'none' }} /> : null;
-}
 const pages = {
-  _layout: () => (
-    <AppStateProvider services={{} as SyncServices}>
-      <Layout />
-    </AppStateProvider>
-  ),
   case: Case,
   form: () => <p>Interview {useLocalSearchParams().draftId}</p>,
 };
@@ -69,7 +56,7 @@ async function registered() {
 
 test('an interview of the death that the screen does not show yet is gone on with', async () => {
   const { db, clientDeathId } = await registered();
-  openPages(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
   await screen.findByRole('button', { name: 'Start interview' });
   const binding = { projectId: flat.projectId, clientDeathId };
   const store = createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding });
@@ -80,11 +67,11 @@ test('an interview of the death that the screen does not show yet is gone on wit
 
 test('a contact is written down to its end, although the registration is sent meanwhile', async () => {
   const { db, clientDeathId } = await registered();
-  openPages(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  const app = await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
   await press('Log contact attempt');
   await userEvent.click(screen.getByRole('radio', { name: 'No answer' }));
   expect(await uploadQueuedWork(userId, db)).toMatchObject({ sent: 1 });
-  act(() => app.dataChanged());
+  act(() => app().dataChanged());
   // The screen reads the same just before.
   await act(async () => void (await loadCase(userId, db, { clientDeathId })));
   expect(screen.getByRole('radio', { name: 'No answer' }).getAttribute('aria-checked')).toBe('true');

@@ -1,19 +1,16 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { router, Slot } from 'expo-router';
+import { router } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { connectTestPhone } from '../accounts/testPhone';
-import { AppStateProvider } from '../app-state/AppStateProvider';
-import type { SyncServices } from '../app-state/services';
-import { openPages, type TestPages } from '../app-state/testPages';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { pressBack } from '../platform/input.node';
 import { setSecureItem } from '../platform/secureStore';
-import { ToastProvider } from '../shell/toasts';
+import { openApp } from '../shell/testApp';
 import {
   anyUnlocked,
   createInterviewerDb,
@@ -27,23 +24,6 @@ import { Enrol } from './Enrol';
 import { PinSetup } from './PinSetup';
 import { SignIn } from './SignIn';
 import { Unlock } from './Unlock';
-
-const nothing = async () => false;
-const services = {
-  refreshNativeNotifications: nothing,
-  refreshReferenceData: nothing,
-  uploadQueuedWork: nothing,
-} as unknown as SyncServices;
-
-const Layout = () => (
-  <AppStateProvider services={services}>
-    <ToastProvider>
-      <Slot />
-    </ToastProvider>
-  </AppStateProvider>
-);
-
-const openApp = (pages: TestPages, location: string) => openPages({ _layout: Layout, ...pages }, location);
 
 let phone: ReturnType<typeof connectTestPhone>;
 beforeEach(async () => {
@@ -67,7 +47,7 @@ const press = async (name: string) => userEvent.click(await screen.findByRole('b
 
 test('enrolling closes an open store first, so that what the server answers stays on the screen', async () => {
   await standaloneAccount();
-  openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/');
+  await openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/');
   act(() => router.push('/enrol'));
   await userEvent.click(await screen.findByRole('button', { name: /^Sign in with email/ }));
   expect(anyUnlocked()).toBe(false);
@@ -79,7 +59,7 @@ test('enrolling closes an open store first, so that what the server answers stay
 });
 
 test("the phone's back key goes back within the screen before it leaves it", async () => {
-  openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/enrol');
+  await openApp({ index: () => <p>Profiles</p>, enrol: Enrol }, '/enrol');
   await userEvent.click(await screen.findByRole('button', { name: /^Sign in with email/ }));
   act(() => void pressBack());
   await screen.findByRole('button', { name: /^Scan your enrolment QR/ });
@@ -90,7 +70,7 @@ test('enrolling again from an open account closes the screen; that it found no r
   const { interviewer, deviceLimit, password } = PRACTICE;
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
   await createInterviewerDb(interviewer.userId, PIN);
-  openApp({ index: () => <p>Profiles</p>, 'sign-in': SignIn }, '/');
+  await openApp({ index: () => <p>Profiles</p>, 'sign-in': SignIn }, '/');
   act(() => router.push('/sign-in'));
   await userEvent.type(await screen.findByRole('textbox', { name: 'Email' }), deviceLimit.email);
   await userEvent.type(screen.getByLabelText('Password'), password);
@@ -108,7 +88,7 @@ test('whoever forgot a PIN that can be reset is never offered to sign out instea
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
   await createInterviewerDb(interviewer.userId, PIN);
   await lockAll();
-  openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${interviewer.userId}`);
+  await openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${interviewer.userId}`);
   const wayOut = await screen.findByTestId('unlock-recover');
   expect(wayOut.textContent).toBe('Forgot PIN? Sign in with password');
   await waitFor(() => expect(wayOut.getAttribute('aria-disabled')).toBeNull());
@@ -120,7 +100,7 @@ test('a PIN that no server can reset: everything goes, but only after the typed 
   await lockAll();
   for (let attempt = 0; attempt < FREE_PIN_ATTEMPTS; attempt++) await recordFailedAttempt(USER);
   const setup = () => <p>Set up again</p>;
-  openApp({ index: () => <p>Profiles</p>, unlock: Unlock, 'standalone-setup': setup }, `/unlock?userId=${USER}`);
+  await openApp({ index: () => <p>Profiles</p>, unlock: Unlock, 'standalone-setup': setup }, `/unlock?userId=${USER}`);
 
   await screen.findByText(/Try again in 1 min/);
   await press('Forgot PIN?');
@@ -141,7 +121,7 @@ test('a PIN that no server can reset: everything goes, but only after the typed 
 test('turning back from the deletion of a profile keeps it and locks it', async () => {
   await standaloneAccount();
   await lockAll();
-  openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${USER}`);
+  await openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${USER}`);
   await press('Delete profile');
   await press('Cancel');
   await press('Delete profile');
@@ -159,7 +139,7 @@ test('a store whose file is gone makes room for a new one, once the user agrees'
   await lockAll();
   await deleteDatabase(`iv_${await storeHash(USER)}.db`);
   const pages = { index: () => <p>Profiles</p>, unlock: Unlock, 'pin-setup': () => <p>New PIN</p> };
-  openApp(pages, `/unlock?userId=${USER}`);
+  await openApp(pages, `/unlock?userId=${USER}`);
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
   await press('Unlock');
   await press('Reset and set a new PIN');
@@ -174,7 +154,7 @@ test('a store whose file is gone makes room for a new one, once the user agrees'
 test('a new PIN that comes too late leads back to the password', async () => {
   await standaloneAccount();
   const pages = { index: () => <p>Profiles</p>, 'pin-setup': PinSetup, 'sign-in': () => <p>Password</p> };
-  openApp(pages, `/pin-setup?userId=${USER}&reset=1`);
+  await openApp(pages, `/pin-setup?userId=${USER}&reset=1`);
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
   await userEvent.type(screen.getByLabelText('Confirm PIN 1 / 6'), PIN);
   await press('Set PIN');
@@ -185,7 +165,7 @@ test('a new PIN that comes too late leads back to the password', async () => {
 test('the fingerprint is turned on only for the right PIN, although the store is open', async () => {
   await standaloneAccount();
   const pages = { index: () => <p>Profiles</p>, unlock: Unlock, standalone: () => <p>Interviews</p> };
-  openApp(pages, `/unlock?userId=${USER}&enableBiometric=1`);
+  await openApp(pages, `/unlock?userId=${USER}&enableBiometric=1`);
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), '999999');
   await press('Unlock');
   await screen.findByText('Profiles');

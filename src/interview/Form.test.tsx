@@ -1,10 +1,7 @@
 import { act, screen, waitFor, within } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { router, Stack } from 'expo-router';
-import { AppStateProvider } from '../app-state/AppStateProvider';
-import { type AppState, useAppState } from '../app-state/appState';
-import type { SyncServices } from '../app-state/services';
-import { openPages, type TestPages } from '../app-state/testPages';
+import { router } from 'expo-router';
+import type { AppState } from '../app-state/appState';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { microphone } from '../platform/audio.node';
@@ -15,7 +12,7 @@ import { pressBack } from '../platform/input.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import type { PickedDocument } from '../platform/types';
-import { ToastProvider } from '../shell/toasts';
+import { openApp } from '../shell/testApp';
 import { setUpStandaloneAccount } from '../standalone/account';
 import { draftAttachments } from '../store/attachmentStore';
 import { getDraftRow } from '../store/draftLists';
@@ -33,26 +30,11 @@ import { Form } from './Form';
 import { createInterviewStore } from './interviewStore';
 import { AT_WORK, draftOf, openInterview, PROFILE } from './testLoading';
 
-let app: AppState;
+let app: () => AppState;
 let userId: string;
 let db: StoreHandle;
 
-function Layout() {
-  app = useAppState();
-  return <Stack screenOptions={{ headerShown: false, animation: 'none' }} />;
-}
-const pages: TestPages = {
-  _layout: () => (
-    <AppStateProvider services={{} as SyncServices}>
-      <ToastProvider>
-        <Layout />
-      </ToastProvider>
-    </AppStateProvider>
-  ),
-  index: () => <p>Profiles</p>,
-  standalone: () => <p>Home of the account</p>,
-  form: Form,
-};
+const pages = { index: () => <p>Profiles</p>, standalone: () => <p>Home of the account</p>, form: Form };
 
 beforeEach(async () => {
   resetSecureStore();
@@ -70,8 +52,7 @@ afterEach(async () => {
 });
 
 async function openForm(draftId: string = crypto.randomUUID()): Promise<string> {
-  openPages(pages, `/standalone?userId=${userId}`);
-  await waitFor(() => expect(app.ready).toBe(true));
+  app = await openApp(pages, `/standalone?userId=${userId}`);
   act(() => router.push(`/form?userId=${userId}&draftId=${draftId}`));
   return draftId;
 }
@@ -172,13 +153,13 @@ test('answers that cannot be saved keep the phone open and the interviewer asked
   await userEvent.type(name, ' Devi');
   await userEvent.tab();
   await screen.findByLabelText('Not saved');
-  await act(async () => expect(await app.lockNow()).toBe(false));
+  await act(async () => expect(await app().lockNow()).toBe(false));
   expect(isUnlocked(userId)).toBe(true);
   await userEvent.click(screen.getByTestId('header-back'));
   await press('Stay');
 
   await mend();
-  await act(() => app.lockNow());
+  await act(() => app().lockNow());
   await screen.findByText('Profiles');
   expect(isUnlocked(userId)).toBe(false);
   await unlockInterviewerDb(userId, '246810');
@@ -192,7 +173,7 @@ test('what is being recorded when the phone locks is kept', async () => {
   await press('Record audio');
   await screen.findByRole('button', { name: 'Stop and save recording' });
   expect(microphone.recording).toBe(true);
-  await act(() => app.lockNow());
+  await act(() => app().lockNow());
   await screen.findByText('Profiles');
   expect([microphone.recording, isUnlocked(userId)]).toEqual([false, false]);
 
@@ -209,7 +190,7 @@ test('what the user chooses outside the app and brings back together with the lo
   const draftId = await openForm(await begun({ Id10013: 'yes', Id10462: 'yes', Id10463: 'yes' }, 'Id10463'));
   await press(/^Choose/);
   await act(async () => {
-    const locked = app.lockNow();
+    const locked = app().lockNow();
     const uri = `${cacheFolder()}DocumentPicker/1.pdf`;
     await writeFile(uri, '%PDF-1.7');
     choice.resolve({ uri, name: 'certificate.pdf' });

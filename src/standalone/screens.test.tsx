@@ -1,12 +1,10 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { router, Slot, useGlobalSearchParams, usePathname } from 'expo-router';
-import { AppStateProvider } from '../app-state/AppStateProvider';
-import type { SyncServices } from '../app-state/services';
-import { openPages } from '../app-state/testPages';
+import { router, useGlobalSearchParams, usePathname } from 'expo-router';
 import { build, resetBuild } from '../platform/build.node';
 import { cacheFolder, fileExists, writeFile } from '../platform/files.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
+import { openApp } from '../shell/testApp';
 import { markCompleted, setDraftUploadIssue } from '../store/draftLifecycle';
 import { createDraftStore } from '../store/drafts';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
@@ -31,22 +29,15 @@ const profile: OfflineProfile = {
   updated_at: '',
 };
 
-const Layout = () => (
-  <AppStateProvider services={{} as SyncServices}>
-    <Slot />
-  </AppStateProvider>
-);
 const Elsewhere = () => <p>{`${usePathname()} ${JSON.stringify(useGlobalSearchParams())}`}</p>;
 
 const pages = {
-  _layout: Layout,
   index: Elsewhere,
   standalone: StandaloneHome,
   'standalone-setup': StandaloneSetup,
   'offline-profile': OfflineProfileScreen,
   '[other]': Elsewhere,
 };
-const openApp = (location: string) => openPages(pages, location);
 
 beforeEach(async () => {
   resetSecureStore();
@@ -61,7 +52,7 @@ afterEach(async () => {
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
 
 test('standalone mode starts with the whole profile, and leads to the PIN', async () => {
-  openApp('/standalone-setup');
+  await openApp(pages, '/standalone-setup');
   await press('Create standalone account');
   await screen.findByText(/Missing: Name .*, Age .*, Sex, Country, HIV mortality level, Malaria endemicity$/);
 
@@ -88,7 +79,7 @@ test('the home shows where each interview stands and opens its next step', async
   const leftover = `${cacheFolder()}tamsel-records-1.zip`;
   await writeFile(leftover, 'x');
 
-  openApp(`/standalone?userId=${userId}`);
+  await openApp(pages, `/standalone?userId=${userId}`);
   await press('Send again');
   await waitFor(() => expect(screen.queryByText(/^Not sent/)).toBeNull());
   expect(await fileExists(leftover)).toBe(false);
