@@ -2,7 +2,7 @@
 import type { RegistrationRecord } from '../model/cases';
 import type { InterviewPrefill } from '../model/draft';
 import type { ReferenceProject } from '../model/referenceData';
-import { joinResidence, prefillFromRegistration } from '../store/registrations';
+import { joinResidence, prefillFromRegistration } from '../store/registrationPrefill';
 
 const USUAL_RESIDENCE = 'Id10055';
 
