@@ -55,7 +55,7 @@ test('the browser signs in with a cookie, and changes things only with the token
   expect([again.status, again.body.va_sid, again.body.kept]).toEqual([200, sent.body.va_sid, 'incoming']);
 });
 
-test('the demo gives an account to whoever did the calculation', async () => {
+test('the demo gives an account to whoever did the calculation, until the user deletes it', async () => {
   const server = createPracticeServer();
   const demo = { 'X-Practice-Host': 'demo.tamsel.example' };
   const signup = '/api/v1/auth/demo-signup';
@@ -73,7 +73,13 @@ test('the demo gives an account to whoever did the calculation', async () => {
   expect((await ask('tester', { difficulty: 0 })).body.code).toBe('captcha_failed');
   expect((await ask('practice', {}, 'another-password')).body.code).toBe('username_taken');
   expect((await ask('tester', {})).status).toBe(201);
-  expect((await signIn(server, { username: 'tester' })).session.access.projects[0].project_id).toBe('DEMO');
+  const tester = await signIn(server, { username: 'tester' });
+  expect(tester.session.access.projects[0].project_id).toBe('DEMO');
+
+  const leave = (password: string) => tester.post('/me/account/delete', { password });
+  expect((await leave('guess')).body.code).toBe('wrong_password');
+  expect((await leave(PRACTICE.password)).body).toEqual({ deleted: true });
+  expect((await tester.get('/me/access')).status).toBe(401);
 });
 
 test('a page or a journey changes a record, and the phone hears that its access changed', async () => {

@@ -227,6 +227,25 @@ test('a refusal stands until consent was asked for again', async () => {
   expect((await submit(phone, death_id, { Id10013: 'no' }, consentRefused)).body.case.state).toBe('refused');
 });
 
+test('a refusal without a registered death is stored once, and says nothing about the family', async () => {
+  const client_draft_id = randomUUID();
+  const refuse = async (more: object = {}) =>
+    phone.post('/intake/refusals', {
+      client_draft_id,
+      ...river,
+      Id10013: 'no',
+      refusal_sex: 'female',
+      consent: await consent('refused'),
+      ...more,
+    });
+  expect((await refuse({ consent: await consent('granted') })).body.code).toBe('consent_invalid');
+  expect((await refuse({ Id10007: 'Hari' })).status).toBe(400);
+  expect([(await refuse()).body, (await refuse()).body]).toEqual([{ client_draft_id }, { client_draft_id }]);
+  expect([...server.state.refusals.values()].map(({ answers }) => answers)).toEqual([
+    { Id10013: 'no', refusal_sex: 'female' },
+  ]);
+});
+
 test('a partial interview is finished by a revision that says so', async () => {
   const answers = { Id10013: 'yes', interview_outcome: 'partially_completed' };
   const partial = { completion: { valid: false, issues: [] } };
