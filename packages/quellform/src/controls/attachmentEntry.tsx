@@ -6,7 +6,7 @@ import { attachmentDetails, attachmentRecord, inBackground, isOnServer, useAttac
 import { attachmentErrorMessage, type Taken } from './attachmentCapture';
 import { type ControlProps, useHost, useServices } from './host';
 import { ActionButton, ConfirmPrompt, questionId } from './parts';
-import { attachmentsUnderWay, recordingFinishers } from './pendingAnswers';
+import { attachmentFinishers, attachmentsUnderWay } from './pendingAnswers';
 import { PhotoPreview } from './photoPreview';
 
 /** `Source` names the ways in which the control takes an attachment in; one is busy at a time. */
@@ -63,8 +63,8 @@ export function useAttachmentEntry<Source extends string>(props: ControlProps) {
   useEffect(() => {
     if (!held) return;
     const finishNow = () => finish();
-    recordingFinishers.add(finishNow);
-    return () => void recordingFinishers.delete(finishNow);
+    attachmentFinishers.add(finishNow);
+    return () => void attachmentFinishers.delete(finishNow);
   }, [held]);
   /** Gives up what could not be stored, or else clears the answer. */
   const remove = () => {

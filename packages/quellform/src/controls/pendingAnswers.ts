@@ -11,13 +11,14 @@ export const flushPendingAnswers = (): void => {
   for (const commit of [...pendingTextCommits]) commit();
 };
 
-/** One function for each control that records; it tells whether the recording has become the answer. */
-export const recordingFinishers = new Set<() => Promise<boolean>>();
-
-export const isRecording = (): boolean => recordingFinishers.size > 0;
+/** One for each control that records, or holds what could not be stored; it tells whether that has become the answer. */
+export const attachmentFinishers = new Set<() => Promise<boolean>>();
 
 /** Pictures and files between the camera and their answers; each tells whether it was kept. */
 export const attachmentsUnderWay = new Set<Promise<boolean>>();
+
+/** Whether `finishRecordings` has anything to do. */
+export const hasUnfinishedAttachments = (): boolean => attachmentFinishers.size + attachmentsUnderWay.size > 0;
 
 /**
  * Stops and stores what is being recorded, waits for pictures that are being taken in, and ends when all of it is
@@ -25,7 +26,10 @@ export const attachmentsUnderWay = new Set<Promise<boolean>>();
  * says so in both cases.
  */
 export const finishRecordings = async (): Promise<boolean> => {
-  const ends = await Promise.allSettled([...attachmentsUnderWay, ...[...recordingFinishers].map((finish) => finish())]);
+  const ends = await Promise.allSettled([
+    ...attachmentsUnderWay,
+    ...[...attachmentFinishers].map((finish) => finish()),
+  ]);
   for (const end of ends) if (end.status === 'rejected') throw end.reason;
   return ends.every((end) => end.status === 'fulfilled' && end.value);
 };

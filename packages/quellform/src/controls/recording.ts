@@ -6,7 +6,7 @@ import type { AttachmentValue, PlatformServices, RecordingSession } from '../pla
 import { attachmentRecord, inBackground } from './attachmentAnswer';
 import { attachmentErrorMessage } from './attachmentCapture';
 import type { ControlProps } from './host';
-import { recordingFinishers } from './pendingAnswers';
+import { attachmentFinishers } from './pendingAnswers';
 
 /** "held": it was recorded, but could not be stored yet. */
 export type RecordingPhase = 'idle' | 'starting' | 'recording' | 'stopping' | 'held';
@@ -168,8 +168,8 @@ export function useRecording(props: ControlProps, services: PlatformServices) {
   useEffect(() => {
     if (!running) return;
     const finishNow = () => finish();
-    recordingFinishers.add(finishNow);
-    return () => void recordingFinishers.delete(finishNow);
+    attachmentFinishers.add(finishNow);
+    return () => void attachmentFinishers.delete(finishNow);
   }, [running]);
   useEffect(
     () => () => {

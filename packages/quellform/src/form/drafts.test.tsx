@@ -1,5 +1,6 @@
 import { act, screen } from '@testing-library/react';
-import type { AudioRecordingValue } from '../platformServices';
+import { AttachmentProcessingError } from '../engine/attachments';
+import type { AudioRecordingValue, ProcessedImageValue } from '../platformServices';
 import { draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
 import { questionnaire } from '../testing/questionnaire';
 import { createWriteQueue } from './draftController';
@@ -212,4 +213,24 @@ test.each(['Next', '2. second', 'Preview answers'])('“%s” keeps a recording 
   await press(way);
   expect(screen.queryByTestId('question-spoken')).toBeNull();
   expect(store.written.at(-1)?.data.spoken).toEqual(recorded);
+});
+
+test('a picture that is still being stored holds its page until it is kept', async () => {
+  const documents = questionnaire({
+    first: { scan: { control: 'image', dataType: 'attachment' } },
+    second: { story: {} },
+  });
+  const stored = Promise.withResolvers<ProcessedImageValue>();
+  const platform = {
+    captureImage: async () => ({ uri: 'file:///1.jpg', name: '1.jpg', mimeType: 'image/jpeg' }),
+    processImage: () => stored.promise,
+  };
+  await drawForm(documents, { platform });
+  await press('Camera');
+  await press('Next');
+  stored.reject(
+    new AttachmentProcessingError('attachment-storage-failed', new Error('disk full'), () => stored.promise),
+  );
+  await settle();
+  expect([heading(), screen.getByRole('alert').textContent]).toEqual(['first', expect.stringContaining('still here')]);
 });

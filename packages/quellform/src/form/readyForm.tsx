@@ -1,6 +1,6 @@
 /** A mounted form over its questionnaire: what it shows, its draft, and the way through its sections. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { finishRecordings, flushPendingAnswers, isRecording } from '../controls/pendingAnswers';
+import { finishRecordings, flushPendingAnswers, hasUnfinishedAttachments } from '../controls/pendingAnswers';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { getQuestion } from '../engine/rules';
 import { localeFromLanguageName } from '../engine/translations';
@@ -75,10 +75,10 @@ export function ReadyForm(given: ReadyFormProps) {
   });
 
   const leaving = useRef(false);
-  /** A recording goes with its page, so it becomes the answer first; one that cannot be kept holds the page. */
+  /** A recording or new picture goes with its page, so it becomes the answer first; one that cannot be kept holds it. */
   const leavePage = useHandler(async (move: () => void) => {
     if (leaving.current) return;
-    if (isRecording()) {
+    if (hasUnfinishedAttachments()) {
       leaving.current = true;
       const kept = await finishRecordings().catch(() => false);
       leaving.current = false;
