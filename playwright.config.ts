@@ -21,6 +21,7 @@ export default defineConfig({
   // For a busy machine; on an idle one a journey takes some seconds.
   timeout: 120_000,
   expect: { timeout: 15_000 },
+  retries: process.env.CI ? 1 : 0, // as with the unit tests; `npm test` says how many needed it
   reporter: [['line'], ['json', { outputFile: 'tmp/e2e-report.json' }]],
   use: {
     baseURL: `http://localhost:${PORT}`,

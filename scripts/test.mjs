@@ -9,9 +9,9 @@ process.env.STORM_SEEDS ??= '10';
 let passed = 0;
 let failed = 0;
 
-function run(command, args, env = {}) {
+function run(command, args) {
   return new Promise((resolve) => {
-    const child = spawn(command, args, { env: { ...process.env, ...env }, stdio: ['ignore', 'pipe', 'pipe'] });
+    const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'] });
     let output = '';
     child.stdout.on('data', (data) => (output += data));
     child.stderr.on('data', (data) => (output += data));
@@ -45,44 +45,59 @@ async function tests(name, report, count, command, ...args) {
   if (!ok) console.log(output);
 }
 
-mkdirSync('tmp', { recursive: true });
-await Promise.all([
-  check('types', 'tsc', '--noEmit'),
-  check('types of the phone preview', 'tsc', '--noEmit', '-p', 'tsconfig.preview.json'),
-  check('types of the browser front end', 'tsc', '--noEmit', '-p', 'tsconfig.web.json'),
-  check('types of the test platform', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
-  check('lint', 'biome', 'check', '.'),
-  check('floors and circles', 'node', 'scripts/structure.mjs'),
-]);
-await tests(
-  'unit and screen tests',
-  'tmp/unit-report.json',
-  ({ numPassedTests, numFailedTests, numFailedTestSuites }) => ({
-    passed: numPassedTests,
-    failed: Math.max(numFailedTests, numFailedTestSuites > 0 ? 1 : 0),
-  }),
-  'vitest',
-  'run',
-  '--reporter=default',
-  '--reporter=json',
-  '--outputFile.json=tmp/unit-report.json',
-);
-if (!QUICK) {
-  const bundle = (name) => check(`bundle: ${name}`, 'node', 'scripts/bundle.mjs', name);
-  // The two for browsers share a cache that only one of them may fill.
-  const [drawn] = await Promise.all([
-    bundle('preview').then(async (preview) => (await bundle('browser')) && preview),
-    bundle('phone'),
+const checks = () =>
+  Promise.all([
+    check('types', 'tsc', '--noEmit'),
+    check('types of the phone preview', 'tsc', '--noEmit', '-p', 'tsconfig.preview.json'),
+    check('types of the browser front end', 'tsc', '--noEmit', '-p', 'tsconfig.web.json'),
+    check('types of the test platform', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
+    check('lint', 'biome', 'check', '.'),
+    check('floors and circles', 'node', 'scripts/structure.mjs'),
   ]);
-  if (drawn) {
-    await tests(
-      'journeys in Chromium',
-      'tmp/e2e-report.json',
-      ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected, flaky: stats.flaky }),
-      'playwright',
-      'test',
-    );
-  }
+
+const unitTests = () =>
+  tests(
+    'unit and screen tests',
+    'tmp/unit-report.json',
+    ({ numPassedTests, numFailedTests, numFailedTestSuites }) => ({
+      passed: numPassedTests,
+      failed: Math.max(numFailedTests, numFailedTestSuites > 0 ? 1 : 0),
+    }),
+    'vitest',
+    'run',
+    '--reporter=default',
+    '--reporter=json',
+    '--outputFile.json=tmp/unit-report.json',
+  );
+
+const journeys = () =>
+  tests(
+    'journeys in Chromium',
+    'tmp/e2e-report.json',
+    ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected, flaky: stats.flaky }),
+    'playwright',
+    'test',
+  );
+
+const bundle = (name) => check(`bundle: ${name}`, 'node', 'scripts/bundle.mjs', name);
+
+async function checksAndUnitTests() {
+  await checks();
+  await unitTests();
+}
+
+/** One after the other: they share a cache that only one of them may fill. */
+async function frontEnds() {
+  const preview = await bundle('preview');
+  return (await bundle('browser')) && preview;
+}
+
+mkdirSync('tmp', { recursive: true });
+if (QUICK) await checksAndUnitTests();
+else {
+  const [built] = await Promise.all([frontEnds(), checksAndUnitTests()]);
+  // The journeys leave room for the phone's bundle, which none of them needs.
+  await Promise.all([built && journeys(), bundle('phone')]);
 }
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;
