@@ -1,5 +1,8 @@
+import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { fileURLToPath } from 'node:url';
+import { getRequestListener } from '@hono/node-server';
+import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
 import { addAttachments } from './attachments';
 import { addAuth } from './auth';
@@ -127,9 +130,6 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
     },
 
     async listen(port = 0) {
-      const { createServer } = await import('node:http');
-      const { getRequestListener } = await import('@hono/node-server');
-      const { RESPONSE_ALREADY_SENT } = await import('@hono/node-server/utils/response');
       const listener = getRequestListener(
         async (request, { incoming }) => {
           try {
