@@ -10,6 +10,7 @@ import { type AudioRecorder, createRecorder, setRecordingMode } from '../platfor
 import { randomUUID } from '../platform/crypto';
 import { freeSpace } from '../platform/files';
 import { onLifecycle } from '../platform/lifecycle';
+import { keepScreenOn } from '../platform/screen';
 import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
 import { fileSize, readBytes, removeFile } from '../store/mediaFiles';
 import { type AskingQuestion, type DraftAttachmentContext, removeStored } from './attachmentStorage';
@@ -29,6 +30,12 @@ export const watchInterruptions = (onInterruption: () => void): (() => void) =>
   onLifecycle((state) => {
     if (state !== 'active') onInterruption();
   });
+
+/**
+ * Nobody touches the phone while a family tells its story. A screen that went dark would put the app in the background,
+ * which pauses the recording. Where it cannot be kept on, the recording goes on as long as the screen does.
+ */
+const stayLit = (on: boolean) => void keepScreenOn(on).catch(() => {});
 
 /** Milliseconds that no change of the phone's clock touches. */
 const elapsed = () => Math.round(performance.now());
@@ -138,13 +145,19 @@ export async function startAudioRecording(
 
   const elapsedMs = () => Math.min(AUDIO_MAX_MS, recordedMs + (since === undefined ? 0 : elapsed() - since));
 
-  /** What fails at the limit fails again, and is told, when the user stops the recording. */
-  const startLimit = () => {
+  const beginSegment = () => {
+    // What fails at the limit fails again, and is told, when the user stops the recording.
     limit = setTimeout(() => void finish().catch(() => {}), AUDIO_MAX_MS - elapsedMs());
+    stayLit(true);
+  };
+
+  const endSegment = () => {
+    clearTimeout(limit);
+    stayLit(false);
   };
 
   const stopWatching = () => {
-    clearTimeout(limit);
+    endSegment();
     endInterruptions();
   };
 
@@ -179,12 +192,12 @@ export async function startAudioRecording(
     recorder.pause();
     recordedMs = elapsedMs();
     since = undefined;
-    clearTimeout(limit);
+    endSegment();
   }
 
   // A recorder that cannot pause goes on: too much is better than too little.
   const endInterruptions = watchInterruptions(() => void pause().catch(() => {}));
-  startLimit();
+  beginSegment();
 
   return {
     stop: finish,
@@ -193,7 +206,7 @@ export async function startAudioRecording(
       if (over() || since !== undefined) return;
       recorder.resume();
       since = elapsed();
-      startLimit();
+      beginSegment();
     },
     isHeld: () => held !== undefined,
     getState: () => ({ elapsedMs: elapsedMs(), paused: since === undefined, limitMs: AUDIO_MAX_MS }),

@@ -10,6 +10,7 @@ import { documents } from '../platform/documents.node';
 import { cacheFolder, fileExists, listFolder, storage, writeFile } from '../platform/files.node';
 import { image } from '../platform/images.node';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { screen } from '../platform/screen.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import { draftAttachments, getAttachmentBytes, setServerAttachments } from '../store/attachmentStore';
 import { createDraftStore } from '../store/drafts';
@@ -158,6 +159,17 @@ describe('a recording', () => {
     expect(await rows()).toMatchObject([{ kind: 'audio', duration_ms: 3 * MINUTE }]);
     expect(await listFolder(`${cacheFolder()}Audio/`)).toEqual([]);
     expect(microphone).toMatchObject({ recording: false, mode: false });
+  });
+
+  test('keeps the screen on while somebody talks: a dark phone hears nothing', async () => {
+    const session = await startAudioRecording(context, question);
+    const lit = [screen.keptOn];
+    await session.pause();
+    lit.push(screen.keptOn);
+    await session.resume();
+    lit.push(screen.keptOn);
+    await session.stop();
+    expect([...lit, screen.keptOn]).toEqual([true, false, true, false]);
   });
 
   test('stores itself after half an hour of talk, and goes when the user takes it back', async () => {

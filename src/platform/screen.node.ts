@@ -1,5 +1,12 @@
 /** State of the test phone's screen. */
-export const screen = { captureBlocked: false, portrait: false, splash: true, highContrast: false, language: 'en' };
+export const screen = {
+  captureBlocked: false,
+  keptOn: false,
+  portrait: false,
+  splash: true,
+  highContrast: false,
+  language: 'en',
+};
 const contrastListeners = new Set<(enabled: boolean) => void>();
 
 export async function blockScreenCapture(): Promise<void> {
@@ -7,6 +14,9 @@ export async function blockScreenCapture(): Promise<void> {
 }
 export async function allowScreenCapture(): Promise<void> {
   screen.captureBlocked = false;
+}
+export async function keepScreenOn(on: boolean): Promise<void> {
+  screen.keptOn = on;
 }
 export function showLanguage(code: string): void {
   screen.language = code;

@@ -1,4 +1,5 @@
-// The phone's screen: capture block, orientation, splash picture, the system's high-contrast text setting.
+// The phone's screen: capture block, staying lit, orientation, splash picture, the system's high-contrast text setting.
+import { requireOptionalNativeModule } from 'expo-modules-core';
 import { allowScreenCaptureAsync, preventScreenCaptureAsync } from 'expo-screen-capture';
 import { lockAsync, OrientationLock } from 'expo-screen-orientation';
 import * as SplashScreen from 'expo-splash-screen';
@@ -6,6 +7,20 @@ import { AccessibilityInfo, Platform } from 'react-native';
 
 export const blockScreenCapture = (): Promise<void> => preventScreenCaptureAsync();
 export const allowScreenCapture = (): Promise<void> => allowScreenCaptureAsync();
+
+/** Part of every Expo app. */
+interface KeepAwake {
+  activate(tag: string): Promise<unknown>;
+  deactivate(tag: string): Promise<unknown>;
+}
+
+const AWAKE_TAG = 'tamsel';
+
+/** Whether the screen stays lit though nobody touches it. */
+export async function keepScreenOn(on: boolean): Promise<void> {
+  const keepAwake = requireOptionalNativeModule<KeepAwake>('ExpoKeepAwake');
+  await (on ? keepAwake?.activate(AWAKE_TAG) : keepAwake?.deactivate(AWAKE_TAG));
+}
 
 /** Screen readers on a phone find out the language of a text by themselves. */
 export function showLanguage(_code: string): void {}
