@@ -3,19 +3,11 @@ import type { ComponentType } from 'react';
 import { AudioControl } from './audio';
 import { ConfirmControl, MultipleChoiceControl, SingleChoiceControl } from './choices';
 import { DateControl } from './date';
-import {
-  BarcodeControl,
-  DateTimeControl,
-  DecimalControl,
-  GeoPointControl,
-  IntegerControl,
-  RangeControl,
-  TextControl,
-  TimeControl,
-} from './fields';
+import { BarcodeControl, DateTimeControl, GeoPointControl, TextControl, TimeControl } from './fields';
 import { FilePicker } from './file';
 import { bindToHost, type ControlProps } from './host';
 import { ImagePicker } from './image';
+import { DecimalControl, IntegerControl, RangeControl } from './numbers';
 import type { QuestionControlPrimitives, QuestionControls } from './types';
 
 const Nothing = () => null;

@@ -2,7 +2,8 @@
 import { formatLocalDate } from '../engine/expression';
 import type { UiMessages } from '../engine/messages';
 import { localizeText } from '../engine/translations';
-import type { ChoiceRecord, QuestionRecord } from '../engine/types';
+import type { AnswerValue, ChoiceRecord, QuestionRecord } from '../engine/types';
+import { isEmpty } from '../engine/values';
 import { plainText } from '../form/richText';
 
 /** The distinct words of an appearance, in lower case. */
@@ -12,6 +13,9 @@ export const appearanceTokens = (appearance: string | undefined): string[] => [
 
 export const hasAppearance = (question: QuestionRecord, token: string): boolean =>
   appearanceTokens(question.appearance).includes(token);
+
+/** An answer as it stands in a text field. */
+export const shownAnswer = (value: AnswerValue): string => (isEmpty(value) ? '' : String(value));
 
 const CODE_AND_BRACKETS = /^(\([^\s)]+\))\s*\[([^\]]+)\]([\s\S]*)$/;
 
