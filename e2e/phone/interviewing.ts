@@ -1,6 +1,6 @@
 // How journeys hold an interview: what the family tells, and a short answer to everything else.
 import type { Locator, Page } from '@playwright/test';
-import { press } from './phone';
+import { expect, press } from './phone';
 
 /** Every other question gets the first of `SHORT_ANSWERS` that it offers, or its last answer. */
 const STORY: [question: string, answer: string][] = [
@@ -58,4 +58,30 @@ export async function completeInterview(page: Page): Promise<void> {
   await answerUntil(page, end);
   await answerSection(page);
   await end.click();
+}
+
+export async function agree(page: Page): Promise<void> {
+  await press(page, 'Select all');
+  await press(page, 'Respondent agrees');
+}
+
+/** From any screen with tabs to the interview about the death. */
+export async function registerDeath(page: Page): Promise<void> {
+  const field = (name: string) => page.getByRole('textbox', { name });
+  const choose = (name: string) => page.getByRole('radio', { name, exact: true }).click();
+  await page.getByRole('tab', { name: 'Register' }).click();
+  await field('Name of the deceased').fill('Ramesh Misal');
+  await choose('Male');
+  await press(page, /^Date of death/);
+  await page.locator('input[type=date]').fill('2026-01-05');
+  await press(page, 'OK');
+  await choose('Not known');
+  await field('Estimated age').fill('61');
+  await press(page, /^Site and unit/);
+  await press(page, 'Riverside');
+  await agree(page);
+  // The long notice has gone: what it opened stands where the user looks.
+  await expect(field('Informant name')).toBeInViewport();
+  await field('Informant name').fill('Sunita Misal');
+  await press(page, 'Save and start interview');
 }

@@ -2,45 +2,30 @@
 import { createHash } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { answerSection, answerUntil, completeInterview } from './interviewing';
-import { expect, type Practice, press, signIn, test, typePin } from './phone';
+import { agree, answerSection, answerUntil, completeInterview, registerDeath } from './interviewing';
+import {
+  back,
+  choose,
+  expect,
+  field,
+  PIN,
+  type Practice,
+  press,
+  restart,
+  setNetwork,
+  signIn,
+  test,
+  typePin,
+} from './phone';
 
 const { interviewer, password } = PRACTICE;
 
-const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name });
-const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
 const tab = (page: Page, name: string | RegExp) => page.getByRole('tab', { name }).click();
-const back = (page: Page) => page.evaluate(() => window.phone.back());
-const setNetwork = (page: Page, network: 'online' | 'offline') =>
-  page.evaluate((wanted) => window.phone.set({ network: wanted }), network);
 
 /** Until the phone has everything that it needs without the network. */
 async function beginWork(page: Page): Promise<void> {
   await signIn(page, interviewer);
   await expect(page.getByTestId('home-counts')).toBeVisible();
-}
-
-async function agree(page: Page): Promise<void> {
-  await press(page, 'Select all');
-  await press(page, 'Respondent agrees');
-}
-
-async function registerDeath(page: Page): Promise<void> {
-  await tab(page, 'Register');
-  await field(page, 'Name of the deceased').fill('Ramesh Misal');
-  await choose(page, 'Male');
-  await press(page, /^Date of death/);
-  await page.locator('input[type=date]').fill('2026-01-05');
-  await press(page, 'OK');
-  await choose(page, 'Not known');
-  await field(page, 'Estimated age').fill('61');
-  await press(page, /^Site and unit/);
-  await press(page, 'Riverside');
-  await agree(page);
-  // The long notice has gone: what it opened stands where the user looks.
-  await expect(field(page, 'Informant name')).toBeInViewport();
-  await field(page, 'Informant name').fill('Sunita Misal');
-  await press(page, 'Save and start interview');
 }
 
 async function sendNow(page: Page): Promise<void> {
@@ -217,7 +202,7 @@ test('access is taken away in the middle: unsent work stays, encrypted, until it
   ).toBeVisible();
   await expect(page.getByRole('alert').getByText(/^Your access was removed/)).toBeVisible();
 
-  await page.evaluate(() => window.phone.restart());
+  await restart(page);
   await expect(
     page.getByText(/Work not yet sent stays on this phone, encrypted\. Contact your supervisor/),
   ).toBeVisible();
@@ -230,7 +215,7 @@ test('access is taken away in the middle: unsent work stays, encrypted, until it
   await field(page, 'Email').fill(interviewer.email);
   await field(page, 'Password').fill(password);
   await press(page, 'Sign in');
-  await typePin(page, '246810');
+  await typePin(page, PIN);
   await press(page, 'Unlock');
   await press(page, 'Not now');
   await expect.poll(() => practice.records('deaths')).toHaveLength(4);

@@ -1,7 +1,7 @@
 // A walk through the app by somebody who presses whatever there is, on a phone that loses its network, its clock and its
 // patience. `npm run walk [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
 import { PRACTICE } from '../../practice-server/accounts';
-import { answerSection } from './interviewing';
+import { answerSection, registerDeath } from './interviewing';
 import { expect, setUpStandalone, signIn, test } from './phone';
 import { createMemory } from './remembering';
 import { aimAt, type Control, lookAround, type Sight } from './walking';
@@ -124,6 +124,18 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
       .catch(() => {});
   }
 
+  /** Goes on through so many sections as a careful interviewer does, at most to the end. */
+  async function answer(sections: number): Promise<void> {
+    for (let count = 0; count < sections; count++) {
+      log('answers the section');
+      await answerSection(page).catch(() => {});
+      const { controls } = await look();
+      const next = controls.findIndex(({ name }) => /^(Next|Complete)$/.test(name));
+      const control = controls[next];
+      if (!control || !(await use(control, next)) || control.name === 'Complete') return;
+    }
+  }
+
   /** Each control draws its own lot, so that one that shows a moment later seldom changes which is chosen. */
   async function pressAnything({ controls, screen }: Sight): Promise<void> {
     const visits = screens.get(screen) ?? 0;
@@ -197,9 +209,13 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
       memory.lookAway();
       await onPhone(() => void setTimeout(() => location.reload()));
     } else if (sight.controls.some(isGate) && happens('gate', 0.7)) await passGate(sight);
-    else if (sight.section && happens('diligence', 0.1)) {
-      log(`answers ${sight.section}`);
-      await answerSection(page).catch(() => {});
+    else if (sight.section && happens('diligence', 0.1)) await answer(happens('endurance', 0.2) ? 25 : 1);
+    else if (sight.screen.startsWith('/register') && happens('registration', 0.05)) {
+      log('registers a death');
+      page.setDefaultTimeout(SOON.timeout);
+      // Something entered before, or asked by the phone, may stand in the way.
+      await registerDeath(page).catch(() => {});
+      page.setDefaultTimeout(PATIENCE_MS);
     } else {
       await pressAnything(sight);
       if (happens('killed', 0.01)) {
