@@ -1,14 +1,11 @@
 // Every way into an account on the phone, and the ways out of it.
 import type { Page } from '@playwright/test';
 import { enrolmentQr, PRACTICE, signInQr } from '../../practice-server/accounts';
-import { choosePin, expect, press, startPhone, test, typePin } from './phone';
+import { choosePin, expect, field, PIN, press, restart, startPhone, test, typePin } from './phone';
 
 const { interviewer, colleague, severalProjects, deviceLimit, newcomer, password } = PRACTICE;
-const PIN = '246810';
 
 const text = (page: Page, words: string | RegExp) => page.getByText(words);
-const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
-const restart = (page: Page) => page.evaluate(() => window.phone.restart());
 const atHome = (page: Page) => page.waitForURL('**/worklist*');
 
 async function showToCamera(page: Page, code: string): Promise<void> {

@@ -1,10 +1,7 @@
 // An interview on a phone without any server: from the first start to the finished record, through a lock and a reload.
 import type { Page } from '@playwright/test';
 import { answerSection, completeInterview } from './interviewing';
-import { expect, press, setUpStandalone, test, typePin } from './phone';
-
-const PIN = '246810';
-const field = (page: Page, name: string | RegExp) => page.getByRole('textbox', { name });
+import { expect, field, PIN, press, setUpStandalone, test, typePin } from './phone';
 
 async function unlock(page: Page): Promise<void> {
   await press(page, 'Asha Namuna, Locked');

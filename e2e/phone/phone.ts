@@ -1,7 +1,7 @@
 // A phone fresh from the box for each journey, with a practice server that nobody else uses: journeys may run side by
 // side, and each may change what the server knows.
 import { spawn } from 'node:child_process';
-import { test as base, expect, type Page } from '@playwright/test';
+import { test as base, expect, type Locator, type Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
 
@@ -72,8 +72,19 @@ export async function startPhone(page: Page): Promise<void> {
   await page.getByRole('radio', { name: 'English' }).click();
 }
 
+/** The PIN of every account, unless a journey chooses another. */
+export const PIN = '246810';
+
 export const press = (page: Page, name: string | RegExp): Promise<void> =>
   page.getByRole('button', { name, exact: true }).click();
+export const choose = (page: Page, name: string): Promise<void> =>
+  page.getByRole('radio', { name, exact: true }).click();
+export const field = (page: Page, name: string | RegExp): Locator => page.getByRole('textbox', { name, exact: true });
+
+export const back = (page: Page): Promise<void> => page.evaluate(() => window.phone.back());
+export const restart = (page: Page): Promise<void> => page.evaluate(() => window.phone.restart());
+export const setNetwork = (page: Page, network: 'online' | 'offline'): Promise<void> =>
+  page.evaluate((wanted) => window.phone.set({ network: wanted }), network);
 
 /** Types a PIN into the six boxes under that label, as a keyboard would. */
 export async function typePin(page: Page, pin: string, label = 'PIN'): Promise<void> {
@@ -82,7 +93,7 @@ export async function typePin(page: Page, pin: string, label = 'PIN'): Promise<v
 }
 
 /** Chooses the first PIN of an account and turns the quicker ways to unlock down. */
-export async function choosePin(page: Page, pin = '246810'): Promise<void> {
+export async function choosePin(page: Page, pin = PIN): Promise<void> {
   await expect(page.getByRole('heading', { name: /^Set a (new )?PIN$/ })).toBeVisible();
   await typePin(page, pin);
   await typePin(page, pin, 'Confirm PIN');
@@ -94,21 +105,20 @@ export async function choosePin(page: Page, pin = '246810'): Promise<void> {
 export async function signIn(page: Page, { email }: { email: string }): Promise<void> {
   await startPhone(page);
   await press(page, /^Sign in with email or mobile/);
-  await page.getByRole('textbox', { name: 'Email', exact: true }).fill(email);
-  await page.getByRole('textbox', { name: 'Password', exact: true }).fill(PRACTICE.password);
+  await field(page, 'Email').fill(email);
+  await field(page, 'Password').fill(PRACTICE.password);
   await press(page, 'Log in and enroll this device');
   await choosePin(page);
 }
 
 /** From the first start to an account without a server. */
 export async function setUpStandalone(page: Page): Promise<void> {
-  const field = (name: string) => page.getByRole('textbox', { name });
   await startPhone(page);
   await press(page, /^Use on this phone only/);
-  await field('Name').fill('Asha Namuna');
-  await field('Country').fill('India');
-  await field('Age (years)').fill('34');
-  await page.getByRole('radio', { name: 'Female' }).click();
+  await field(page, 'Name').fill('Asha Namuna');
+  await field(page, 'Country').fill('India');
+  await field(page, 'Age (years)').fill('34');
+  await choose(page, 'Female');
   for (const level of await page.getByRole('radio', { name: 'Low' }).all()) await level.click();
   await press(page, 'Create standalone account');
   await choosePin(page);

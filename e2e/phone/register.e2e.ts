@@ -1,13 +1,10 @@
 // Deaths are registered whatever comes between, and followed up until their interview.
 import type { Page, Route } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { expect, press, signIn, test, typePin } from './phone';
+import { back, choose, expect, field, PIN, press, restart, setNetwork, signIn, test, typePin } from './phone';
 
 const { interviewer, reporter } = PRACTICE;
-const PIN = '246810';
 
-const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
-const choose = (page: Page, name: string) => page.getByRole('radio', { name, exact: true }).click();
 const text = (page: Page, words: string | RegExp) => page.getByRole('main').getByText(words);
 
 /** What the family says first: who died, and when. */
@@ -43,7 +40,7 @@ test('a registration outlives a reload, goes into its interview and reaches the 
   // The phone puts the app away, and some time later it needs the memory.
   await page.evaluate(() => window.phone.background());
   await page.waitForTimeout(300);
-  await page.evaluate(() => window.phone.restart());
+  await restart(page);
   await press(page, /^Asha Namuna/);
   await typePin(page, PIN);
   await press(page, 'Unlock');
@@ -54,7 +51,7 @@ test('a registration outlives a reload, goes into its interview and reaches the 
   await press(page, 'Save and start interview');
   await page.waitForURL('**/form*');
   await expect(page.getByText('Radha Bai')).toBeVisible({ timeout: 15_000 });
-  await page.evaluate(() => window.phone.back());
+  await back(page);
   // The phone may still be busy with its first sync, which began without this death.
   const send = page.getByTestId('home-send-now');
   await expect(async () => {
@@ -100,7 +97,7 @@ test('a contact and a visit wait for the network; then the interview starts from
     .getByRole('button', { name: 'Start' })
     .click();
   await expect(page.getByRole('button', { name: 'Start interview' })).toBeVisible();
-  await page.evaluate(() => window.phone.set({ network: 'offline' }));
+  await setNetwork(page, 'offline');
   await press(page, 'Log contact attempt');
   await choose(page, 'No answer');
   await press(page, 'Save');
@@ -112,7 +109,7 @@ test('a contact and a visit wait for the network; then the interview starts from
   await expect(text(page, 'Waiting to send')).toHaveCount(2);
   expect(await practice.records('attempts')).toEqual([]);
 
-  await page.evaluate(() => window.phone.set({ network: 'online' }));
+  await setNetwork(page, 'online');
   await expect(text(page, 'Waiting to send')).toHaveCount(0);
   await expect(text(page, 'Interview status: Scheduled')).toBeVisible();
   expect(await practice.records('attempts')).toHaveLength(1);

@@ -6,7 +6,7 @@ import { PRACTICE, signInQr } from '../../practice-server/accounts';
 import { IDLE_LOCK_MS, LOCK_WARNING_MS } from '../../src/app-state/autoLock';
 import { translate } from '../../src/language/i18n';
 import type { PhoneSettings } from '../../src/platform/preview/phone';
-import type { Practice } from './phone';
+import { PIN, type Practice } from './phone';
 
 export interface Visit {
   page: Page;
@@ -15,8 +15,6 @@ export interface Visit {
   /** Called with the name of each stop, once its screen stands there. */
   see(name: string): Promise<void>;
 }
-
-const PIN = '246810';
 
 /** What a user does, said with the keys of the texts on the screen. */
 function userOf({ page, locale }: Visit) {

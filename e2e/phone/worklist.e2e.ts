@@ -1,6 +1,6 @@
 // From the first sign-in to the next step: the interviewer's home, the list of interviews and what is done from there.
 import { PRACTICE } from '../../practice-server/accounts';
-import { expect, press, signIn, test } from './phone';
+import { back, expect, press, signIn, test } from './phone';
 
 // Far behind the server's calendar: a date of death must not move with the phone.
 test.use({ timezoneId: 'America/Los_Angeles' });
@@ -26,11 +26,11 @@ test('the home names the next step, the list finds the case', async ({ page, pra
   await press(page, 'Select all');
   await press(page, 'Respondent agrees');
   await page.getByRole('textbox', { name: /Age of the interviewer/ }).fill('34');
-  await page.evaluate(() => window.phone.back());
+  await back(page);
   await expect(page.getByRole('main').getByTestId('home-next-step')).toContainText('Resume Untitled interview');
   await press(page, 'Resume draft');
   await page.waitForURL('**/form*');
-  await page.evaluate(() => window.phone.back());
+  await back(page);
 
   await page.getByRole('tab', { name: 'Interviews' }).click();
   await press(page, 'Delete draft');
