@@ -1,10 +1,10 @@
 /** The pieces of the screen that follows up one death. */
-import { Fragment, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { Field } from '../kit/Field';
 import { Button, ChoiceRow, ErrorText, TextField } from '../kit/phoneControls';
-import { Card, Notice, Separator } from '../kit/phoneLists';
+import { Card, Notice, SeparatedRows } from '../kit/phoneLists';
 import { sexLabel } from '../kit/sexLabel';
 import { useShell } from '../kit/shellContext';
 import { spacing } from '../kit/theme';
@@ -229,17 +229,17 @@ function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
     <View style={{ gap: spacing.sm }}>
       {form.kind === 'attempt' && (
         <Card grouped>
-          {CONTACT_OUTCOMES.map((outcome, index) => (
-            <Fragment key={outcome}>
-              {index > 0 && <Separator choice />}
+          <SeparatedRows choice>
+            {CONTACT_OUTCOMES.map((outcome) => (
               <ChoiceRow
+                key={outcome}
                 label={t(`outcome_${outcome}`)}
                 selected={outcome === form.outcome}
                 disabled={busy}
                 onPress={() => setForm({ ...form, outcome })}
               />
-            </Fragment>
-          ))}
+            ))}
+          </SeparatedRows>
         </Card>
       )}
       {(form.kind === 'visit' || form.outcome !== 'refused') && (

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, SectionLabel } from '../kit/phoneControls';
-import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { clock } from '../kit/shellContext';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
@@ -73,9 +73,19 @@ function Counts({
 }: HomeViewProps & { waits: boolean }) {
   const named = (value: number | undefined, label: string, onPress: (() => void) | undefined) =>
     onPress && `${value ?? ''} ${label}. ${t('homeView')}`;
-  const rows = [];
-  if (waits || unsent === undefined) {
-    rows.push(
+  const count = (value: number, label: string, onPress: (() => void) | undefined) =>
+    value > 0 && (
+      <ListRow
+        key={label}
+        label={label}
+        value={String(value)}
+        numeric
+        accessibilityLabel={named(value, label, onPress)}
+        onPress={onPress}
+      />
+    );
+  const rows = [
+    (waits || unsent === undefined) && (
       <ListRow
         key="unsent"
         label={t('homeUnsent')}
@@ -86,27 +96,15 @@ function Counts({
         tone={waits ? 'attention' : undefined}
         accessibilityLabel={named(unsent, t('homeUnsent'), onOpenSync)}
         onPress={onOpenSync}
-      />,
-    );
-  }
-  const count = (value: number, label: string, onPress: (() => void) | undefined) =>
-    value > 0 &&
-    rows.push(
-      <ListRow
-        key={label}
-        label={label}
-        value={String(value)}
-        numeric
-        accessibilityLabel={named(value, label, onPress)}
-        onPress={onPress}
-      />,
-    );
-  count(summary.needVisit, t('filterTodo'), onViewTodo);
-  count(summary.drafts, t('filterDrafts'), onViewDrafts);
-  if (rows.length === 0) return null;
+      />
+    ),
+    count(summary.needVisit, t('filterTodo'), onViewTodo),
+    count(summary.drafts, t('filterDrafts'), onViewDrafts),
+  ];
+  if (!rows.some(Boolean)) return null;
   return (
     <Card grouped chevronSlot testID="home-counts">
-      {rows.flatMap((row, index) => (index > 0 ? [<Separator key={`above ${row.key}`} />, row] : [row]))}
+      <SeparatedRows>{rows}</SeparatedRows>
     </Card>
   );
 }

@@ -5,7 +5,7 @@ import { useAppState } from '../app-state/appState';
 import { RespondentConsentPanel } from '../interview/consentPanels';
 import { Chevron } from '../kit/formKit';
 import { Button, ChoiceRow, FieldHint, FieldLabel, SectionLabel } from '../kit/phoneControls';
-import { Card, Notice, Separator } from '../kit/phoneLists';
+import { Card, Notice, SeparatedRows } from '../kit/phoneLists';
 import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
@@ -44,10 +44,10 @@ export function ProjectCard({ form }: FormProps) {
   const isOff = useFormOff(form);
   return (
     <Card grouped label={t('chooseProject')}>
-      {places.projects.map(({ project_id, project_name }, index) => (
-        <View key={project_id}>
-          {index > 0 && <Separator choice />}
+      <SeparatedRows choice>
+        {places.projects.map(({ project_id, project_name }) => (
           <ChoiceRow
+            key={project_id}
             label={project_name}
             selected={project_id === projectId}
             disabled={isOff}
@@ -56,8 +56,8 @@ export function ProjectCard({ form }: FormProps) {
               form.session.choose({ projectId: project_id, target: targets.length === 1 ? targets[0] : undefined });
             }}
           />
-        </View>
-      ))}
+        ))}
+      </SeparatedRows>
     </Card>
   );
 }

@@ -5,12 +5,12 @@ import {
   resolveUiMessages,
   WHO_VA_BUILT_IN_UI_TRANSLATIONS,
 } from '@corvelle/quellform/surface';
-import { Fragment, useMemo } from 'react';
+import { useMemo } from 'react';
 import { View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { platformServices } from '../interview/datePicker';
 import { ChoiceRow, SegmentedControl } from '../kit/phoneControls';
-import { Separator } from '../kit/phoneLists';
+import { SeparatedRows } from '../kit/phoneLists';
 import { controls } from '../kit/theme';
 import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
@@ -42,17 +42,17 @@ export function ChoiceList<Value extends string>(props: ChoiceListProps<Value>) 
       accessibilityLabel={accessibilityLabel}
       style={{ marginHorizontal: -controls.cardPadding }}
     >
-      {options.map((option, index) => (
-        <Fragment key={option.value}>
-          {index > 0 && <Separator choice />}
+      <SeparatedRows choice>
+        {options.map((option) => (
           <ChoiceRow
+            key={option.value}
             label={option.label}
             selected={option.value === value}
             disabled={disabled}
             onPress={() => onChange(option.value)}
           />
-        </Fragment>
-      ))}
+        ))}
+      </SeparatedRows>
     </View>
   );
 }

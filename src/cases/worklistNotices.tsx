@@ -4,7 +4,7 @@ import { heading } from '../kit/accessibility';
 import { icons } from '../kit/icons';
 import { ModalWindow } from '../kit/ModalWindow';
 import { Button } from '../kit/phoneControls';
-import { Card, DetailsChip, ListRow, Separator } from '../kit/phoneLists';
+import { Card, DetailsChip, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { radius, spacing, useTheme } from '../kit/theme';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
@@ -25,13 +25,14 @@ export function GoRows({ onRegister, registerClosed, onRegisteredDeaths }: GoRow
   if (!onRegister && !onRegisteredDeaths) return null;
   return (
     <Card grouped>
-      {onRegister && (
-        <ListRow icon={icons.register} label={t('registerDeath')} disabled={registerClosed} onPress={onRegister} />
-      )}
-      {onRegister && onRegisteredDeaths && <Separator icon />}
-      {onRegisteredDeaths && (
-        <ListRow icon={icons.interviews} label={t('myRegisteredDeaths')} onPress={onRegisteredDeaths} />
-      )}
+      <SeparatedRows icon>
+        {onRegister && (
+          <ListRow icon={icons.register} label={t('registerDeath')} disabled={registerClosed} onPress={onRegister} />
+        )}
+        {onRegisteredDeaths && (
+          <ListRow icon={icons.interviews} label={t('myRegisteredDeaths')} onPress={onRegisteredDeaths} />
+        )}
+      </SeparatedRows>
     </Card>
   );
 }

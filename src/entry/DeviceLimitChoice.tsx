@@ -1,7 +1,6 @@
-import { Fragment } from 'react';
 import { Text } from 'react-native';
 import { TextLink } from '../kit/phoneControls';
-import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
 import { t } from '../language/i18n';
@@ -40,10 +39,10 @@ export function DeviceLimitChoice({ phones, busy, onPick, onCancel }: DeviceLimi
     <Screen title={t('deviceLimitTitle')}>
       <Text style={styles.muted}>{t('deviceLimitBody')}</Text>
       <Card grouped>
-        {phones.map((phone, at) => (
-          <Fragment key={phone.device_id}>
-            {at > 0 && <Separator />}
+        <SeparatedRows>
+          {phones.map((phone) => (
             <ListRow
+              key={phone.device_id}
               label={nameOf(phone)}
               secondary={detailsOf(phone)}
               tone={phone.unsent_count ? 'attention' : undefined}
@@ -51,8 +50,8 @@ export function DeviceLimitChoice({ phones, busy, onPick, onCancel }: DeviceLimi
               onPress={() => confirm(phone)}
               testID={`limit-device-${phone.device_id}`}
             />
-          </Fragment>
-        ))}
+          ))}
+        </SeparatedRows>
       </Card>
       <TextLink label={t('cancel')} disabled={busy} onPress={onCancel} />
     </Screen>

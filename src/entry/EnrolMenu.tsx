@@ -1,7 +1,7 @@
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { icons } from '../kit/icons';
-import { Card, ListRow, Notice, Separator } from '../kit/phoneLists';
+import { Card, ListRow, Notice, SeparatedRows } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { offlineEnginePlatform } from '../server/platformFamily';
@@ -19,16 +19,15 @@ export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
     <Screen title={t('enrolTitle')}>
       <Text style={styles.muted}>{t('welcomeTagline')}</Text>
       <Card grouped label={t('welcomeGetStarted')}>
-        <ListRow
-          icon={icons.qr}
-          label={t('welcomeScanTitle')}
-          secondary={t('welcomeScanHint')}
-          disabled={busy}
-          onPress={() => open('scan')}
-        />
-        {!inDemo && (
-          <>
-            <Separator icon />
+        <SeparatedRows icon>
+          <ListRow
+            icon={icons.qr}
+            label={t('welcomeScanTitle')}
+            secondary={t('welcomeScanHint')}
+            disabled={busy}
+            onPress={() => open('scan')}
+          />
+          {!inDemo && (
             <ListRow
               icon={icons.atSign}
               label={t('welcomeManualTitle')}
@@ -36,7 +35,8 @@ export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
               disabled={busy}
               onPress={() => open('manual')}
             />
-            <Separator icon />
+          )}
+          {!inDemo && (
             <ListRow
               icon={icons.lock}
               label={t('redeemCode')}
@@ -44,12 +44,12 @@ export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
               disabled={busy}
               onPress={() => open('code')}
             />
-          </>
-        )}
+          )}
+        </SeparatedRows>
       </Card>
       <Card grouped label={t('welcomeOtherWays')}>
-        {offersStandalone && (
-          <>
+        <SeparatedRows icon>
+          {offersStandalone && (
             <ListRow
               icon={icons.phoneOnly}
               label={t('welcomeStandaloneTitle')}
@@ -57,16 +57,15 @@ export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
               disabled={busy || !standaloneAvailable}
               onPress={enrol.openStandalone}
             />
-            <Separator icon />
-          </>
-        )}
-        <ListRow
-          icon={icons.play}
-          label={t('demoTryTitle')}
-          secondary={t('welcomeDemoHint')}
-          disabled={busy}
-          onPress={enrol.openDemo}
-        />
+          )}
+          <ListRow
+            icon={icons.play}
+            label={t('demoTryTitle')}
+            secondary={t('welcomeDemoHint')}
+            disabled={busy}
+            onPress={enrol.openDemo}
+          />
+        </SeparatedRows>
       </Card>
       {offersStandalone && !standaloneAvailable && <Notice>{t('standaloneLogoutRequired')}</Notice>}
       <ErrorNotice text={enrol.errorAt('demo')} />

@@ -1,12 +1,12 @@
 /** Enrolling with a scanned code: the scanner, the question whether the server is right, the choice of a project. */
-import { Fragment, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import type { ScannedQr } from '../accounts/accountServer';
 import type { EnrolledProject } from '../accounts/enrolment';
 import { heading } from '../kit/accessibility';
 import { Icon, icons } from '../kit/icons';
 import { Button, TextLink } from '../kit/phoneControls';
-import { Card, ListRow, Notice, Separator } from '../kit/phoneLists';
+import { Card, ListRow, Notice, SeparatedRows } from '../kit/phoneLists';
 import { radius, spacing, useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
@@ -63,14 +63,11 @@ export function ConfirmQr({ enrol, scanned }: { enrol: Enrolment; scanned: Scann
         <Text style={styles.muted}>{t('enrolCheckServer')}</Text>
       </View>
       <Card grouped>
-        {/* On a line of its own: a value beside its label is cut, and this one has to be read to its end. */}
-        <ListRow label={t('enrolledServer')} secondary={new URL(scanned.server).host} />
-        {enrolsOnly && (
-          <>
-            <Separator />
-            <ListRow label={t('interviewProject')} secondary={scanned.project} />
-          </>
-        )}
+        <SeparatedRows>
+          {/* On a line of its own: a value beside its label is cut, and this one has to be read to its end. */}
+          <ListRow label={t('enrolledServer')} secondary={new URL(scanned.server).host} />
+          {enrolsOnly && <ListRow label={t('interviewProject')} secondary={scanned.project} />}
+        </SeparatedRows>
       </Card>
       <Notice tone="warning">{t(enrolsOnly ? 'enrolConfirmHint' : 'enrolConfirmSignInHint')}</Notice>
       <Button label={t('enrolConfirm')} loading={enrol.busy} onPress={enrol.submitQr} />
@@ -87,17 +84,17 @@ export function ChooseProject({ enrol, projects }: { enrol: Enrolment; projects:
     <Screen title={t('chooseProject')}>
       <Text style={styles.muted}>{t('enrolChooseProjectHint')}</Text>
       <Card grouped>
-        {projects.map(({ project_id, name }, at) => (
-          <Fragment key={project_id}>
-            {at > 0 && <Separator />}
+        <SeparatedRows>
+          {projects.map(({ project_id, name }) => (
             <ListRow
+              key={project_id}
               label={name}
               secondary={project_id}
               disabled={enrol.busy}
               onPress={() => enrol.pickProject(project_id)}
             />
-          </Fragment>
-        ))}
+          ))}
+        </SeparatedRows>
       </Card>
       <ErrorNotice text={enrol.errorAt('code')} />
       {enrol.busy && <Text style={styles.muted}>{t('enrolWorking')}</Text>}

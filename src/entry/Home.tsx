@@ -1,16 +1,16 @@
 /** The profiles on this phone, each with its next step. */
 import { Redirect, useRouter } from 'expo-router';
-import { Fragment, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { useEffect, useRef, useState } from 'react';
+import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { icons } from '../kit/icons';
 import { Button, TextLink } from '../kit/phoneControls';
-import { Card, ListRow, Separator } from '../kit/phoneLists';
-import { useTheme } from '../kit/theme';
+import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { homeRoute } from '../shell/navigation';
+import { FullSpinner } from '../shell/stateViews';
 import { standaloneCounts } from '../standalone/adoption';
 import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
 import { projectLine } from './projectLine';
@@ -39,12 +39,11 @@ export function Home() {
         <Text style={styles.text}>{t('accountsEmpty')}</Text>
       ) : (
         <Card grouped>
-          {accounts.map((account, at) => (
-            <Fragment key={account.user_id}>
-              {at > 0 && <Separator icon={isMixed} />}
-              <ProfileRow account={account} enrolled={device !== undefined} marked={isMixed} />
-            </Fragment>
-          ))}
+          <SeparatedRows icon={isMixed}>
+            {accounts.map((account) => (
+              <ProfileRow key={account.user_id} account={account} enrolled={device !== undefined} marked={isMixed} />
+            ))}
+          </SeparatedRows>
         </Card>
       )}
       {device ? (
@@ -54,15 +53,6 @@ export function Home() {
       )}
       <TextLink label={t('settings')} onPress={() => router.push({ pathname: '/settings', params: settingsOf })} />
     </Screen>
-  );
-}
-
-function FullSpinner() {
-  const { ui } = useTheme();
-  return (
-    <View style={[sheet.spinner, { backgroundColor: ui.page }]}>
-      <ActivityIndicator accessibilityLabel={t('loading')} size="large" color={ui.primary} />
-    </View>
   );
 }
 
@@ -127,5 +117,3 @@ function useUnsentCount(userId: string, asked: boolean): number {
   }, [userId, asked]);
   return count;
 }
-
-const sheet = StyleSheet.create({ spinner: { flex: 1, alignItems: 'center', justifyContent: 'center' } });

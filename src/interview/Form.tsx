@@ -9,6 +9,7 @@ import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { isUuid } from '../server/records';
 import { routeParam } from '../shell/navigation';
+import { FullSpinner } from '../shell/stateViews';
 import { useAccount } from '../shell/useAccount';
 import { standaloneTranslationVersion } from '../standalone/translations';
 import { isUnlocked } from '../store/interviewerDb';
@@ -16,7 +17,7 @@ import type { SendErrorNote } from '../store/sendErrors';
 import { StaleRefusalError } from './consentSteps';
 import { goBack } from './goBack';
 import { dueIntakeNote, welcomeMessage } from './intakeNote';
-import { ConsentView, inInterviewLanguage, MessageView, ReadOnlyView, RefusalView, Waiting } from './interviewViews';
+import { ConsentView, inInterviewLanguage, MessageView, ReadOnlyView, RefusalView } from './interviewViews';
 import type { InterviewParams, LoadedInterview } from './loadedInterview';
 import { Questionnaire } from './Questionnaire';
 import { useDisplayInstrument } from './useDisplayInstrument';
@@ -41,7 +42,7 @@ export function Form() {
   }, [lockVersion]);
   const { loading, locale, setLocale, isTraining, refresh } = useInterviewLoading(account, draftId, params);
 
-  if (loading.kind === 'loaded' && loading.interview.accessVersion !== lockVersion) return <Waiting />;
+  if (loading.kind === 'loaded' && loading.interview.accessVersion !== lockVersion) return <FullSpinner />;
   if (!account || !draftId) return <Redirect href="/" />;
   const { user_id: userId } = account;
   if (!isUnlocked(userId)) return <Redirect href={{ pathname: '/unlock', params: { userId } }} />;
@@ -50,7 +51,7 @@ export function Form() {
     const action = { label: t('refresh'), onPress: refresh };
     return <MessageView message={loading.message} action={action} onCancel={leave} />;
   }
-  if (loading.kind === 'loading') return <Waiting />;
+  if (loading.kind === 'loading') return <FullSpinner />;
   const { interview, load } = loading;
   if (interview.readOnlyData) return <ReadOnlyView interview={interview} onCancel={leave} />;
   return (
@@ -105,12 +106,12 @@ function Interview({ account, draftId, loaded, locale, setLocale, isTraining, cu
   if (typeof display === 'string') {
     return <MessageView message={display || t('questionnaireLanguageUnavailable')} onCancel={leave} />;
   }
-  if (!display) return <Waiting />;
+  if (!display) return <FullSpinner />;
   if (consent.isAsking) return <ConsentView {...{ consent, draftId, locale }} onLeave={leave} />;
   if (consent.state.kind === 'blocked') {
     return <MessageView title={t('consentHeading')} message={t('standaloneConsentUnavailable')} onCancel={leave} />;
   }
-  if (consent.state.kind !== 'ready') return <Waiting />;
+  if (consent.state.kind !== 'ready') return <FullSpinner />;
   if (consent.isRefused) return <RefusalView {...{ consent, locale }} onLeave={saving.exit} />;
 
   const intakeNote = isNoteRead ? '' : dueIntakeNote(interview);

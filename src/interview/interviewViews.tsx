@@ -1,10 +1,9 @@
 /** What stands in the place of the questionnaire: messages, the consent notice, a refusal, a draft that can only be read. */
 import { useState } from 'react';
-import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
+import { Text } from 'react-native';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
 import { Button } from '../kit/phoneControls';
 import { Notice } from '../kit/phoneLists';
-import { spacing, useTheme } from '../kit/theme';
 import { Screen, useUiStyles } from '../kit/ui';
 import { useBackWithin } from '../kit/useBackWithin';
 import { t, translate } from '../language/i18n';
@@ -18,15 +17,6 @@ import type { InterviewConsent } from './useInterviewConsent';
 /** Some texts speak the interview's language: its built-in translations are English and Hindi. */
 export const inInterviewLanguage = (locale: string, key: string): string =>
   translate(locale.startsWith('hi') ? 'hi' : 'en', key);
-
-export function Waiting() {
-  const { ui } = useTheme();
-  return (
-    <View style={[sheet.waiting, { backgroundColor: ui.page }]}>
-      <ActivityIndicator accessibilityLabel={t('loading')} size="large" color={ui.primary} />
-    </View>
-  );
-}
 
 interface MessageViewProps {
   message: string;
@@ -140,7 +130,3 @@ export function RefusalView({ consent, locale, onLeave }: Omit<ConsentViewProps,
     </Screen>
   );
 }
-
-const sheet = StyleSheet.create({
-  waiting: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: spacing.lg },
-});

@@ -1,5 +1,5 @@
 /** The surfaces of phone screens: cards, list rows, separators and notices. */
-import { type ReactNode, useContext } from 'react';
+import { Children, type ReactNode, useContext } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { t } from '../language/i18n';
 import { shareText } from '../platform/dialogs';
@@ -51,18 +51,24 @@ export function Card({ children, grouped = false, style, testID, label, footer, 
   );
 }
 
-export function Separator({
-  icon = false,
-  choice = false,
-}: {
+interface SeparatorProps {
   /** Starts under the labels of rows with an icon. */
   icon?: boolean | undefined;
   /** Starts under the labels of choice rows. */
   choice?: boolean | undefined;
-}) {
+}
+
+export function Separator({ icon = false, choice = false }: SeparatorProps) {
   const styles = useUiStyles();
   return <View style={[styles.separator, icon && { marginLeft: 56 }, choice && { marginLeft: 50 }]} />;
 }
+
+/** Rows with a line between each two, whichever of them are there. */
+export const SeparatedRows = ({ children, ...line }: SeparatorProps & { children?: ReactNode }) =>
+  Children.toArray(children).flatMap((row, index) =>
+    // biome-ignore lint/suspicious/noArrayIndexKey: the lines are all alike
+    index > 0 ? [<Separator key={`above ${index}`} {...line} />, row] : [row],
+  );
 
 export interface ListRowProps {
   label: string;

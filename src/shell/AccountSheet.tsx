@@ -4,7 +4,7 @@ import { Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { icons } from '../kit/icons';
-import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { type SyncSummary, syncedText, useShell } from '../kit/shellContext';
 import { spacing } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
@@ -94,37 +94,37 @@ export function AccountSheet() {
         {account && <RoleLine account={account} project={server && device?.project_name} />}
         <Text style={styles.muted}>{syncSummary(sync)}</Text>
         <Card grouped>
-          <ListRow icon={icons.settings} label={t('settings')} onPress={actions.openSettings} />
-          <Separator icon />
-          <ListRow icon={icons.help} label={t('formHelp')} onPress={() => openSheet('help')} />
-          <Separator icon />
-          <UiLanguageRow icon={icons.language} label={t('languageLabel')} />
+          <SeparatedRows icon>
+            <ListRow icon={icons.settings} label={t('settings')} onPress={actions.openSettings} />
+            <ListRow icon={icons.help} label={t('formHelp')} onPress={() => openSheet('help')} />
+            <UiLanguageRow icon={icons.language} label={t('languageLabel')} />
+          </SeparatedRows>
         </Card>
         <Card grouped>
-          <ListRow
-            icon={icons.lock}
-            label={t('lockNow')}
-            chevron={false}
-            disabled={!userId || !isUnlocked(userId)}
-            onPress={actions.lock}
-            testID="account-lock-now"
-          />
-          <Separator icon />
-          <ListRow
-            icon={icons.switchUser}
-            label={t('switchInterviewer')}
-            chevron={false}
-            onPress={actions.switchProfile}
-            testID="account-switch-profile"
-          />
-          <Separator icon />
-          <ListRow
-            icon={icons.signOut}
-            label={t('signOut')}
-            chevron={false}
-            disabled={!userId}
-            onPress={actions.signOut}
-          />
+          <SeparatedRows icon>
+            <ListRow
+              icon={icons.lock}
+              label={t('lockNow')}
+              chevron={false}
+              disabled={!userId || !isUnlocked(userId)}
+              onPress={actions.lock}
+              testID="account-lock-now"
+            />
+            <ListRow
+              icon={icons.switchUser}
+              label={t('switchInterviewer')}
+              chevron={false}
+              onPress={actions.switchProfile}
+              testID="account-switch-profile"
+            />
+            <ListRow
+              icon={icons.signOut}
+              label={t('signOut')}
+              chevron={false}
+              disabled={!userId}
+              onPress={actions.signOut}
+            />
+          </SeparatedRows>
         </Card>
         <Text style={styles.muted}>{version}</Text>
       </View>

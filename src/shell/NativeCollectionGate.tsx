@@ -18,6 +18,7 @@ import { gateDecision, needsAccessRefresh, pathOfRouteFile } from './accessGate'
 import { ClockBlock } from './ClockWarning';
 import { NativePendingWorkspace } from './NativePendingWorkspace';
 import { type RouteParams, routeOf, routeParam } from './navigation';
+import { FullSpinner } from './stateViews';
 import { useAccount } from './useAccount';
 
 interface NativeCollectionGateProps {
@@ -101,7 +102,7 @@ export function NativeCollectionGate({ children, routeName, params: own = {} }: 
     case 'home':
       return <RedirectHome />;
     case 'loading':
-      return <Loading />;
+      return <FullSpinner />;
     case 'sign out first':
       return <SignOutFirst />;
     case 'pending work':
@@ -109,15 +110,6 @@ export function NativeCollectionGate({ children, routeName, params: own = {} }: 
     case 'access check':
       return <AccessCheck {...access} />;
   }
-}
-
-function Loading() {
-  const { ui } = useTheme();
-  return (
-    <View style={[sheet.fill, sheet.centred]}>
-      <ActivityIndicator accessibilityLabel={t('loading')} color={ui.primary} />
-    </View>
-  );
 }
 
 function AccountsButton() {
@@ -151,7 +143,4 @@ function AccessCheck({ loading, error, refresh }: ReturnType<typeof useAccessRef
   );
 }
 
-const sheet = StyleSheet.create({
-  fill: { flex: 1 },
-  centred: { alignItems: 'center', justifyContent: 'center' },
-});
+const sheet = StyleSheet.create({ fill: { flex: 1 } });

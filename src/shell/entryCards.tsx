@@ -8,7 +8,7 @@ import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
 import { icons } from '../kit/icons';
 import { Button, ErrorText } from '../kit/phoneControls';
-import { Card, ListRow, Separator } from '../kit/phoneLists';
+import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
 import { useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
 import { TRAINING_ROUTES } from '../server/training';
@@ -97,29 +97,27 @@ export function CodingCaseChips({ userId, canLocal, offline, leading }: CodingCa
   return (
     <Card grouped testID="coding-case-lists">
       {leading}
-      {canLocal && (
-        <>
+      <SeparatedRows icon>
+        {canLocal && (
           <ListRow
             icon={icons.localCases}
             label={t('localCases')}
             disabled={!enabled}
             onPress={() => open('/offline-coding', { userId })}
           />
-          <Separator icon />
-        </>
-      )}
-      <ListRow
-        icon={icons.onlineCases}
-        label={t('onlineCases')}
-        disabled={offline}
-        onPress={() => open('/coding', { userId })}
-      />
-      <Separator icon />
-      <ListRow
-        icon={icons.codedCases}
-        label={t('myCodedCases')}
-        onPress={() => open('/coding', { userId, initialHistory: '1' })}
-      />
+        )}
+        <ListRow
+          icon={icons.onlineCases}
+          label={t('onlineCases')}
+          disabled={offline}
+          onPress={() => open('/coding', { userId })}
+        />
+        <ListRow
+          icon={icons.codedCases}
+          label={t('myCodedCases')}
+          onPress={() => open('/coding', { userId, initialHistory: '1' })}
+        />
+      </SeparatedRows>
     </Card>
   );
 }

@@ -1,5 +1,5 @@
-/** What a list shows when it is empty, failed, still loading or cut off from the network. */
-import { StyleSheet, Text, View, type ViewProps } from 'react-native';
+/** What a screen or a list shows when it is empty, failed, still loading or cut off from the network. */
+import { ActivityIndicator, StyleSheet, Text, View, type ViewProps } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { Button, TextLink } from '../kit/phoneControls';
 import { Strokes } from '../kit/Strokes';
@@ -56,6 +56,16 @@ export function StateView({ kind = 'empty', title, hint, actionLabel, onAction, 
   );
 }
 
+/** In the place of a screen that has nothing to show yet. */
+export function FullSpinner() {
+  const { ui } = useTheme();
+  return (
+    <View style={[sheet.spinner, { backgroundColor: ui.page }]}>
+      <ActivityIndicator accessibilityLabel={t('loading')} size="large" color={ui.primary} />
+    </View>
+  );
+}
+
 /** Around the outline of what is being loaded; screen readers hear only that it is. */
 export function LoadingOutline({ style, children }: Pick<ViewProps, 'style' | 'children'>) {
   return (
@@ -108,6 +118,7 @@ export function OfflineNotice() {
 const sheet = StyleSheet.create({
   state: { alignItems: 'center', gap: spacing.sm, paddingVertical: spacing.xl, paddingHorizontal: spacing.md },
   centred: { textAlign: 'center' },
+  spinner: { flex: 1, alignItems: 'center', justifyContent: 'center' },
   links: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', columnGap: spacing.lg },
   skeletons: { gap: spacing.sm },
   skeleton: { borderRadius: radius.lg, padding: controls.cardPadding, gap: spacing.sm },

@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { Button, ChoiceRow, FieldHint, FieldLabel, TextField, TextLink } from '../kit/phoneControls';
-import { Card, Notice, Separator } from '../kit/phoneLists';
+import { Card, Notice, SeparatedRows } from '../kit/phoneLists';
 import { controls, spacing } from '../kit/theme';
 import { useUiStyles } from '../kit/ui';
 import { formatWhen } from '../kit/when';
@@ -62,12 +62,16 @@ export function ChoiceGroup<Value extends string>({
         accessibilityLabel={label}
         style={{ marginHorizontal: -controls.cardPadding }}
       >
-        {rows.map((row, index) => (
-          <View key={row.value ?? ''}>
-            {index > 0 && <Separator choice />}
-            <ChoiceRow label={row.label} selected={row.value === value} onPress={() => onChange(row.value)} />
-          </View>
-        ))}
+        <SeparatedRows choice>
+          {rows.map((row) => (
+            <ChoiceRow
+              key={row.value ?? ''}
+              label={row.label}
+              selected={row.value === value}
+              onPress={() => onChange(row.value)}
+            />
+          ))}
+        </SeparatedRows>
       </View>
     </View>
   );
