@@ -2,7 +2,7 @@
 import { type Href, Redirect, useLocalSearchParams } from 'expo-router';
 import type { ComponentType } from 'react';
 import { platformName } from './platform/build';
-import { canTryDorisDemo } from './shell/navigation';
+import { isOrvoPhone } from './server/variant';
 
 /** A screen that only the browser front end shows; the phone goes to the worklist instead. */
 export function BrowserOnly({ Screen }: { Screen: ComponentType }) {
@@ -11,7 +11,7 @@ export function BrowserOnly({ Screen }: { Screen: ComponentType }) {
 
 /** A screen for phones that can run the coding engines. */
 export function EnginesOnly({ Screen }: { Screen: ComponentType }) {
-  return canTryDorisDemo() ? <Screen /> : <ToHome />;
+  return isOrvoPhone() ? <Screen /> : <ToHome />;
 }
 
 // Paths of the phone that the browser front end does not have.

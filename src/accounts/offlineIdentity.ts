@@ -1,9 +1,7 @@
 /** The phone's own identity for coding on the phone and for standalone work; it lasts as long as the installation. */
-import { platformName } from '../platform/build';
 import { randomUUID } from '../platform/crypto';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
-import { offlineEnginePlatform } from '../server/platformFamily';
-import { isOrvoVariant } from '../server/variant';
+import { isOrvoPhone } from '../server/variant';
 
 export interface OfflineDeviceIdentity {
   uuid: string;
@@ -37,7 +35,7 @@ export async function getOrCreateOrvoDeviceIdentity(
   extra?: Record<string, unknown>,
   hasEngine?: () => boolean,
 ): Promise<OfflineDeviceIdentity | null> {
-  if (!offlineEnginePlatform(platformName()) || !isOrvoVariant(extra, hasEngine)) return null;
+  if (!isOrvoPhone(extra, hasEngine)) return null;
   // Two callers on a new installation must not make two identities.
   loading ??= loadOrCreate().finally(() => {
     loading = undefined;

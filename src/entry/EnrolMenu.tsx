@@ -4,8 +4,7 @@ import { icons } from '../kit/icons';
 import { Card, ListRow, Notice, SeparatedRows } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
-import { offlineEnginePlatform } from '../server/platformFamily';
-import { isOrvoVariant } from '../server/variant';
+import { isOrvoPhone } from '../server/variant';
 import { ErrorNotice } from './ErrorNotice';
 import type { Enrolment } from './useEnrol';
 
@@ -14,7 +13,7 @@ export function EnrolMenu({ enrol }: { enrol: Enrolment }) {
   const styles = useUiStyles();
   const { busy, open } = enrol;
   const inDemo = slot === 'demo';
-  const offersStandalone = !inDemo && offlineEnginePlatform() && isOrvoVariant();
+  const offersStandalone = !inDemo && isOrvoPhone();
   return (
     <Screen title={t('enrolTitle')}>
       <Text style={styles.muted}>{t('welcomeTagline')}</Text>

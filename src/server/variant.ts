@@ -1,7 +1,8 @@
 /** Which build this is, and who may code on the phone or online. */
 import type { AccessProject, AccessSummary } from '../model/access';
 import type { AccountRecord, OfflineCodingQuality } from '../model/account';
-import { buildExtras, nativeModule } from '../platform/build';
+import { buildExtras, nativeModule, platformName } from '../platform/build';
+import { offlineEnginePlatform } from './platformFamily';
 
 type Extras = Record<string, unknown>;
 
@@ -10,6 +11,10 @@ const hasIcd11Engine = (): boolean => nativeModule('TamselIcd11') !== null;
 /** The experimental variant, with standalone mode and coding engines on the phone. */
 export const isOrvoVariant = (extra: Extras = buildExtras(), hasEngine: () => boolean = hasIcd11Engine): boolean =>
   extra.appVariant === 'orvo' || hasEngine();
+
+/** Whether both the build and the device can run the coding engines. */
+export const isOrvoPhone = (extra?: Extras, hasEngine?: () => boolean): boolean =>
+  offlineEnginePlatform(platformName()) && isOrvoVariant(extra, hasEngine);
 
 /** The store updates such a build; the app must not. */
 export const isPlayDistribution = (extra: Extras = buildExtras()): boolean => extra.tamselDistribution === 'play';

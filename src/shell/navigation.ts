@@ -1,9 +1,8 @@
 /** Which bars and tabs a page has and where they lead: on the phone by account, in the browser by the user's roles. */
 import type { AccessTraining } from '../model/access';
 import type { AccountRecord } from '../model/account';
-import { offlineEnginePlatform } from '../server/platformFamily';
 import { TRAINING_INTERVIEW_HOME, TRAINING_REPORTING_ROUTE, TRAINING_ROUTES, trainingAreas } from '../server/training';
-import { canUseOnlineCoding, isOrvoVariant } from '../server/variant';
+import { canUseOnlineCoding, isOrvoPhone } from '../server/variant';
 import { type Permissions, ROLE_SCREENS, roleScreens, statisticsAllowed } from './roles';
 
 export type RouteParams = Readonly<Record<string, string | readonly string[] | undefined>>;
@@ -21,8 +20,7 @@ export function routeParam(params: RouteParams, name: string): string | undefine
   return typeof value === 'string' || value === undefined ? value : value[0];
 }
 
-/** Both the build and the phone can run the coding engines. */
-export const canTryDorisDemo = (): boolean => offlineEnginePlatform() && isOrvoVariant();
+export const canTryDorisDemo = (): boolean => isOrvoPhone();
 
 // The phone
 

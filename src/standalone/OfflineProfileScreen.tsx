@@ -5,9 +5,7 @@ import { RedirectHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
-import { platformName } from '../platform/build';
-import { offlineEnginePlatform } from '../server/platformFamily';
-import { isOrvoVariant } from '../server/variant';
+import { isOrvoPhone } from '../server/variant';
 import { OfflineProfileForm } from './OfflineProfileForm';
 import { getOfflineProfile, type OfflineProfile, profileProblemKey, saveOfflineProfile } from './offlineProfile';
 import { useStoredProfile } from './useStoredProfile';
@@ -18,7 +16,7 @@ export function profileError(failure: unknown): string {
 }
 
 export function OfflineProfileScreen() {
-  return offlineEnginePlatform(platformName()) && isOrvoVariant() ? <Profile /> : <RedirectHome />;
+  return isOrvoPhone() ? <Profile /> : <RedirectHome />;
 }
 
 function Profile() {

@@ -7,9 +7,7 @@ import { RedirectHome } from '../app-state/goHome';
 import { Notice } from '../kit/phoneLists';
 import { Screen, useUiStyles } from '../kit/ui';
 import { t } from '../language/i18n';
-import { platformName } from '../platform/build';
-import { offlineEnginePlatform } from '../server/platformFamily';
-import { isOrvoVariant } from '../server/variant';
+import { isOrvoPhone } from '../server/variant';
 import { setUpStandaloneAccount } from './account';
 import { OfflineProfileForm } from './OfflineProfileForm';
 import {
@@ -29,7 +27,7 @@ function failureText(failure: unknown, missing: readonly RequiredProfileField[])
 }
 
 export function StandaloneSetup() {
-  return offlineEnginePlatform(platformName()) && isOrvoVariant() ? <Setup /> : <RedirectHome />;
+  return isOrvoPhone() ? <Setup /> : <RedirectHome />;
 }
 
 function Setup() {

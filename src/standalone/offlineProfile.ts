@@ -2,11 +2,9 @@
 // this, so the user enters it once per phone.
 import { t } from '../language/i18n';
 import type { Answers, InterviewPrefill } from '../model/draft';
-import { platformName } from '../platform/build';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
-import { offlineEnginePlatform } from '../server/platformFamily';
 import { isFilledText, isRecord } from '../server/records';
-import { isOrvoVariant } from '../server/variant';
+import { isOrvoPhone } from '../server/variant';
 import { interviewerNameFromAccount } from '../store/interviewerRecall';
 
 export type ProfileSex = 'male' | 'female' | 'other';
@@ -99,9 +97,7 @@ function nullableAgeYears(input: unknown): number | null | undefined {
 }
 
 export async function saveOfflineProfile(input: OfflineProfileInput): Promise<void> {
-  if (!offlineEnginePlatform(platformName()) || !isOrvoVariant()) {
-    throw new OfflineProfileError('offline_profile_orvo_only');
-  }
+  if (!isOrvoPhone()) throw new OfflineProfileError('offline_profile_orvo_only');
   const name = trimmed(input.name);
   if (!name) throw new OfflineProfileError('offline_profile_name_required');
   const country = trimmed(input.country);
