@@ -1,4 +1,5 @@
 // The interviewer's list of interviews: what one line of it holds, and how lines are searched, filtered and counted.
+import { nameFromPrefill } from '../interview/prefill';
 import { dayText } from '../kit/when';
 import type { InterviewPrefill } from '../model/draft';
 import type { SubmittedDraftSummary } from '../model/revision';
@@ -64,8 +65,7 @@ export function revisionName(row: {
   deceased_name?: string | null | undefined;
   prefill?: InterviewPrefill | null | undefined;
 }): string | null {
-  const { givenNames, surname } = row.prefill?.deceased ?? {};
-  return row.deceased_name || [givenNames, surname].filter(Boolean).join(' ') || null;
+  return row.deceased_name || nameFromPrefill(row.prefill);
 }
 
 export const normaliseSearch = (text: string | null | undefined): string =>
