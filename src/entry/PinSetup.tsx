@@ -48,10 +48,9 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
   const { unlocked } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
-  const { busy, run, report } = useEntryAction();
+  const { busy, run, report, message, setMessage } = useEntryAction();
   const [pin, setPin] = useState('');
   const [confirmation, setConfirmation] = useState('');
-  const [message, setMessage] = useState('');
   /** The time in which the password allows a new PIN is over, or the app was ended in it. */
   const [late, setLate] = useState(false);
   const [offer, setOffer] = useState<UnlockOptions | null>(null);
@@ -88,7 +87,7 @@ function NewPin({ account, reset, refresh }: NewPinProps) {
     } catch (error) {
       const isLate = error instanceof Error && error.message === 'pin_reset_not_allowed';
       setLate(isLate);
-      report(isLate ? t('pinResetSignInAgain') : genericFailure(error), setMessage);
+      report(isLate ? t('pinResetSignInAgain') : genericFailure(error));
     }
   }
 

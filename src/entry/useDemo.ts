@@ -15,13 +15,12 @@ type DemoMode = 'choose' | 'create' | 'existing';
 export function useDemo() {
   const { lockNow, reload } = useAppState();
   const router = useRouter();
-  const { busy, run, report } = useEntryAction();
+  const { busy, run, report, message, setMessage } = useEntryAction();
   const [mode, setMode] = useState<DemoMode>('choose');
   const [username, setUsername] = useState('');
   const [password, setPassword] = useState('');
   const [confirm, setConfirm] = useState('');
   const [accepted, setAccepted] = useState(false);
-  const [error, setError] = useState('');
   const [progress, setProgress] = useState<DemoProgress | null>(null);
   const [limitReached, setLimitReached] = useState(false);
   const [phones, setPhones] = useState<AccountPhone[] | null>(null);
@@ -55,7 +54,7 @@ export function useDemo() {
       const limit = deviceLimitPhones(failure);
       if (limit) return limit;
       setLimitReached(isDemoLimit(failure));
-      report(demoErrorText(failure), setError);
+      report(demoErrorText(failure));
     }
     return undefined;
   }
@@ -64,21 +63,21 @@ export function useDemo() {
     void run(async () => {
       const problem = mode === 'create' ? validateSignUp(username, password, confirm) : undefined;
       if (problem) {
-        setError(t(problem));
+        setMessage(t(problem));
         return;
       }
       if (mode === 'create' && !accepted) return;
-      setError('');
+      setMessage('');
       setLimitReached(false);
       if (await lockNow()) setPhones((await attempt(replaceDeviceId)) ?? null);
-      else report(t('errGeneric'), setError);
+      else report(t('errGeneric'));
       setProgress(null);
     });
   }
 
   function open(next: DemoMode): void {
     setMode(next);
-    setError('');
+    setMessage('');
     setLimitReached(false);
     setPassword('');
     setConfirm('');
@@ -103,7 +102,7 @@ export function useDemo() {
     setConfirm,
     accepted,
     setAccepted,
-    error,
+    error: message,
     progress,
     phones,
     closePhones,

@@ -1,10 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 import { useToast } from '../shell/toasts';
 
-/** Runs the actions of one entry screen, never two at a time. */
+export type EntryAction = ReturnType<typeof useEntryAction>;
+
+/** Runs the actions of one entry screen, never two at a time, and keeps what it says about them. */
 export function useEntryAction() {
   const toast = useToast();
   const [busy, setBusy] = useState(false);
+  const [message, setMessage] = useState('');
   const running = useRef(false);
   const shown = useRef(true);
   useEffect(() => {
@@ -16,6 +19,8 @@ export function useEntryAction() {
 
   return {
     busy,
+    message,
+    setMessage,
     isRunning: () => running.current,
     async run(action: () => Promise<unknown>): Promise<void> {
       if (running.current) return;
@@ -29,7 +34,7 @@ export function useEntryAction() {
       }
     },
     /** Locking an open store closes the screen under a running action; its failure then shows as a toast. */
-    report(text: string, show: (text: string) => void): void {
+    report(text: string, show: (text: string) => void = setMessage): void {
       if (shown.current) show(text);
       else toast.show({ kind: 'error', text });
     },

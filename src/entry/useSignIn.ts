@@ -49,10 +49,9 @@ export function useSignIn({ userId, step }: SignInRequest) {
   const account = useAccount(userId);
   const inDemo = isDemoServer(device?.server);
   const identifier = useIdentifier(inDemo);
-  const { busy, run, report } = useEntryAction();
+  const { busy, run, report, message, setMessage } = useEntryAction();
   const [view, setView] = useState<'form' | 'code' | 'forgot'>('form');
   const [password, setPassword] = useState('');
-  const [message, setMessage] = useState('');
   const [phones, setPhones] = useState<AccountPhone[] | null>(null);
   const [reEnrolment, setReEnrolment] = useState<ReEnrolment | null>(null);
   const [code, setCode] = useState('');
@@ -60,7 +59,6 @@ export function useSignIn({ userId, step }: SignInRequest) {
   const [redeemedPassword, setRedeemedPassword] = useState('');
   const [serverMessage, setServerMessage] = useState('');
 
-  const fail = (text: string) => report(text, setMessage);
   const toUnlock = (user: string, params: object) =>
     router.dismissTo({ pathname: '/unlock', params: { userId: user, ...params } });
 
@@ -69,7 +67,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
     void run(async () => {
       const name = identifier.typed();
       setMessage(name ? '' : t('errMobile'));
-      if (name) await action(name).catch((failure) => fail(errorText(failure)));
+      if (name) await action(name).catch((failure) => report(errorText(failure)));
     });
 
   async function proveAndGoOn(name: string, secret: string, slot: Slot, replaceDeviceId?: string): Promise<void> {
@@ -110,7 +108,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
     if (isCode(failure, ErrorCode.DEVICE_REVOKED)) server = await forgetRevokedDevice(slot);
     else if (isNotEnrolled(failure) && slot === 'active') server = account?.server;
     if (signsIn && server) setReEnrolment({ server, password: secret });
-    else fail(failure instanceof WrongAccountError ? t('signInWrongAccount') : errorText(failure));
+    else report(failure instanceof WrongAccountError ? t('signInWrongAccount') : errorText(failure));
   }
 
   const submit = (replaceDeviceId?: string, secret = password) =>
@@ -138,7 +136,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
         if (limit) return report(enrolmentErrorText(failure), () => setPhones(limit));
         setPhones(null);
         setReEnrolment(null);
-        fail(enrolmentErrorText(failure));
+        report(enrolmentErrorText(failure));
       }
     });
 
@@ -201,7 +199,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
           setTermsAccepted(false);
           setRedeemedPassword(given);
         } catch (failure) {
-          fail(signInCodeErrorText(failure, enrolmentErrorText));
+          report(signInCodeErrorText(failure, enrolmentErrorText));
         }
       }),
     redeemedPassword,
@@ -221,7 +219,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
         try {
           setServerMessage(await requestPasswordReset(await enrolledServer(), name));
         } catch (failure) {
-          fail(enrolmentErrorText(failure));
+          report(enrolmentErrorText(failure));
         }
       }),
   };

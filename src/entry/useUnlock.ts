@@ -1,18 +1,16 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { wipeInterviewer } from '../accounts/accounts';
-import { deleteProfile } from '../accounts/profileDeletion';
 import { unlockInterviewer } from '../accounts/signIn';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
-import { useBackWithin } from '../kit/useBackWithin';
 import { useStableCallback } from '../kit/useStableCallback';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
 import { homeRoute } from '../shell/navigation';
-import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/grants';
-import { hasInterviewerStore, isUnlocked, resetMissingStore, unsentWorkCount } from '../store/interviewerDb';
+import { hasProfileDeleteGrant } from '../store/grants';
+import { hasInterviewerStore, isUnlocked, resetMissingStore } from '../store/interviewerDb';
 import { pinUnlockState } from '../store/storeKeys';
 import {
   biometricEnabled,
@@ -26,9 +24,10 @@ import {
 import { genericFailure } from './genericFailure';
 import { PIN_BOXES } from './pinInput';
 import { pendingUnlockOffer, type UnlockOptions } from './UnlockOffer';
-import { deletionErrorText, wrongPinText } from './unlockRules';
+import { wrongPinText } from './unlockRules';
 import { useEntryAction } from './useEntryAction';
 import { useLockout } from './useLockout';
+import { useProfileDeletion } from './useProfileDeletion';
 
 /** What the screen was opened for. */
 export interface UnlockRequest {
@@ -38,12 +37,6 @@ export interface UnlockRequest {
   deleteProfile: boolean;
 }
 
-/**
- * How far the deletion of the profile has come: first the user proves to be its owner; then the number of unsent items
- * is known, or null when the store stayed closed.
- */
-type DeletionStage = 'none' | 'auth' | number | null;
-
 export type UnlockState = ReturnType<typeof useUnlock>;
 
 /** `onErased`: the account is gone, and the screen is about to lead on. */
@@ -51,9 +44,9 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   const { user_id: userId } = account;
   const { reload, unlocked, lockNow } = useAppState();
   const router = useRouter();
-  const { busy, run, report } = useEntryAction();
+  const entry = useEntryAction();
+  const { busy, run, report, message, setMessage } = entry;
   const [pin, setPin] = useState('');
-  const [message, setMessage] = useState('');
   const [shakeCount, setShakeCount] = useState(0);
   const [longPin, setLongPin] = useState(false);
   const [aids, setAids] = useState({ biometric: false, screenLock: false });
@@ -63,31 +56,31 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   const [checked, setChecked] = useState(false);
   const [storeMissing, setStoreMissing] = useState(false);
   const [offer, setOffer] = useState<{ pin: string; options: UnlockOptions } | null>(null);
-  const [deletion, setDeletion] = useState<DeletionStage>(request.deleteProfile ? 'auth' : 'none');
   const lockout = useLockout(() => setMessage(''));
   const prompted = useRef(false);
 
   const enabling = request.enableBiometric || request.enableScreenLock;
-  const deleting = deletion !== 'none';
-  const mustSignIn = account.signed_out === true && !deleting;
   const refresh = request.refresh ? { refresh: '1' } : {};
-  const fail = (error: unknown) => report(genericFailure(error), setMessage);
+  const fail = (error: unknown) => report(genericFailure(error));
 
   const toHome = () => router.replace({ pathname: homeRoute(account), params: { userId, ...refresh } });
   const toPinSetup = (params: object) => router.replace({ pathname: '/pin-setup', params: { userId, ...params } });
-  const countUnsent = async () => setDeletion((await unsentWorkCount(userId)) ?? null);
+
+  const profileDeletion = useProfileDeletion(userId, request.deleteProfile, entry, () => toPinSetup(refresh));
+  const { deletion, deleting, countUnsent } = profileDeletion;
+  const mustSignIn = account.signed_out === true && !deleting;
 
   function showRefusal(count: number, lockedMs = 0): void {
     setFailures(count);
     if (lockedMs > 0) lockout.start(lockedMs);
-    else if (count > 0) report(wrongPinText(count), setMessage);
+    else if (count > 0) report(wrongPinText(count));
   }
 
   async function tryUnlock(typed: string): Promise<void> {
     setMessage('');
     // An open store takes any PIN.
     if (enabling && isUnlocked(userId) && (!(await lockNow()) || isUnlocked(userId))) {
-      report(t('errGeneric'), setMessage);
+      report(t('errGeneric'));
       return;
     }
     const result = await unlockInterviewer(userId, typed);
@@ -197,17 +190,6 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
   });
   useFocusEffect(whenSeen);
 
-  function closeDeletion(): void {
-    setDeletion('none');
-    setMessage('');
-    clearProfileDeleteGrant(userId);
-    void lockNow()
-      .then(() => hasInterviewerStore(userId))
-      .then((hasStore) => hasStore || toPinSetup(refresh))
-      .catch(fail);
-  }
-  useBackWithin(deleting ? () => busy || closeDeletion() : undefined);
-
   return {
     /** False until it is known that there is a PIN to ask for. */
     checked,
@@ -240,23 +222,7 @@ export function useUnlock(account: AccountRecord, request: UnlockRequest, onEras
         }
       }),
 
-    deletion,
-    startDeletion() {
-      setMessage('');
-      setDeletion('auth');
-    },
-    closeDeletion,
-    confirmDeletion: (unsent: number | null) =>
-      void run(async () => {
-        setMessage('');
-        try {
-          await deleteProfile(userId, unsent, unsent === null);
-          await reload();
-          goHome(router);
-        } catch (error) {
-          report(deletionErrorText(error), setMessage);
-        }
-      }),
+    ...profileDeletion,
 
     /** Deletes the account with everything in it; resolves when that is done or has failed. */
     erase: () =>
