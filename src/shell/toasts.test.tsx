@@ -9,6 +9,7 @@ import {
   type ToastMessage,
   ToastProvider,
   useToast,
+  useToastClearance,
 } from './toasts';
 
 let show: (message: ToastMessage) => void;
@@ -17,14 +18,22 @@ function Caller() {
   return null;
 }
 
-const draw = () =>
-  render(
-    <SafeAreaProvider>
-      <ToastProvider>
-        <Caller />
-      </ToastProvider>
-    </SafeAreaProvider>,
-  );
+function Bar({ px }: { px: number }) {
+  useToastClearance(px);
+  return null;
+}
+
+const app = (...bars: number[]) => (
+  <SafeAreaProvider>
+    <ToastProvider>
+      <Caller />
+      {bars.map((px) => (
+        <Bar key={px} px={px} />
+      ))}
+    </ToastProvider>
+  </SafeAreaProvider>
+);
+const draw = () => render(app());
 const texts = () => screen.queryAllByRole('alert').map((toast) => toast.textContent);
 const say = (...messages: ToastMessage[]) =>
   act(() => {
@@ -70,6 +79,19 @@ test('an action runs once and closes its toast', () => {
   fireEvent.click(screen.getByRole('button', { name: 'Get it' }));
   expect(onPress).toHaveBeenCalledTimes(1);
   expect(texts()).toEqual([]);
+});
+
+test('toasts stay above the bar of the screen while another screen goes away under them', () => {
+  const { rerender } = render(app(50));
+  say({ kind: 'info', text: 'Saved' });
+  const bottom = () => Number.parseInt(screen.getByRole('alert').parentElement?.style.bottom ?? '', 10);
+  const above = bottom();
+  rerender(app(50, 60));
+  expect(bottom()).toBe(above + 10);
+  rerender(app(60));
+  expect(bottom()).toBe(above + 10);
+  rerender(app());
+  expect(bottom()).toBe(above - 50);
 });
 
 test('the rules that need no drawing', () => {

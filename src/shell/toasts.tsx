@@ -71,22 +71,30 @@ interface ToastApi {
 }
 
 const ToastContext = createContext<ToastApi>({ show: () => {} });
-const ClearanceContext = createContext<(px: number) => void>(() => {});
+
+/** A bar at the bottom of the screen. */
+interface Bar {
+  px: number;
+}
+
+const BarsContext = createContext<(change: (bars: readonly Bar[]) => readonly Bar[]) => void>(() => {});
 
 export const useToast = (): ToastApi => useContext(ToastContext);
 
 /** Keeps the toasts this far above the bottom of the screen while the caller is there. */
 export function useToastClearance(px: number): void {
-  const setClearance = useContext(ClearanceContext);
+  const changeBars = useContext(BarsContext);
+  // The bar of the next screen can be there before that of the last one is gone.
   useEffect(() => {
-    setClearance(px);
-    return () => setClearance(0);
-  }, [setClearance, px]);
+    const bar = { px };
+    changeBars((bars) => [...bars, bar]);
+    return () => changeBars((bars) => bars.filter((other) => other !== bar));
+  }, [changeBars, px]);
 }
 
 export function ToastProvider({ children }: { children?: ReactNode }) {
   const [{ shown }, change] = useReducer(changeToasts, { shown: [], lastId: 0 });
-  const [clearance, setClearance] = useState(0);
+  const [bars, changeBars] = useState<readonly Bar[]>([]);
   const api = useMemo<ToastApi>(
     () => ({
       show(message) {
@@ -101,10 +109,12 @@ export function ToastProvider({ children }: { children?: ReactNode }) {
   const remove = useCallback((id: number) => change({ remove: id }), []);
   return (
     <ToastContext value={api}>
-      <ClearanceContext value={setClearance}>
+      <BarsContext value={changeBars}>
         {children}
-        {shown.length > 0 && <ToastStack toasts={shown} clearance={clearance} onRemove={remove} />}
-      </ClearanceContext>
+        {shown.length > 0 && (
+          <ToastStack toasts={shown} clearance={Math.max(0, ...bars.map(({ px }) => px))} onRemove={remove} />
+        )}
+      </BarsContext>
     </ToastContext>
   );
 }
