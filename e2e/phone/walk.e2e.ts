@@ -129,7 +129,9 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
     for (let count = 0; count < sections; count++) {
       log('answers the section');
       await answerSection(page).catch(() => {});
-      const { controls } = await look();
+      const sight = await look();
+      memory.keep(sight);
+      const { controls } = sight;
       const next = controls.findIndex(({ name }) => /^(Next|Complete)$/.test(name));
       const control = controls[next];
       if (!control || !(await use(control, next)) || control.name === 'Complete') return;
