@@ -19,7 +19,7 @@ export function createMemory(practice: Practice) {
   const shown = new Map<string, { section: string; questions: Sight['questions'] }>();
   /** Which look has last shown a question; those that never were are filled in by the app itself. */
   const shownIn = new Map<string, number>();
-  /** When a question was last answered. */
+  /** When a question of an interview was last answered. */
   const touchedAt = new Map<string, number>();
   const registered = new Map<string, Answers>();
   /** Fields may have changed since the last look. */
@@ -54,7 +54,7 @@ export function createMemory(practice: Practice) {
         JSON.stringify(now.answers[name]) !== JSON.stringify(answer),
     );
     const missing = Object.entries(id === sight.draftId ? {} : last).filter(
-      ([name, answer]) => answer !== null && touchedAt.has(name) && isNothing(now.answers[name]),
+      ([name, answer]) => answer !== null && touchedAt.has(`${id} ${name}`) && isNothing(now.answers[name]),
     );
     return [
       ...changed.map(([name, answer]) => `${id}: ${name} was ${JSON.stringify(answer)}, is ${now.answers[name]}`),
@@ -125,7 +125,7 @@ export function createMemory(practice: Practice) {
     },
 
     touch(question: string): void {
-      touchedAt.set(question, Date.now());
+      touchedAt.set(`${open} ${question}`, Date.now());
       const last = shown.get(open ?? '');
       if (last) last.questions[question] = null;
     },
@@ -133,7 +133,10 @@ export function createMemory(practice: Practice) {
     /** The phone goes out without a warning: what was answered just now need not be written yet. */
     lookAway(): void {
       const last = shown.get(open ?? '');
-      for (const [question, at] of touchedAt) if (last && Date.now() - at < WRITING_MS) last.questions[question] = null;
+      for (const name of Object.keys(last?.questions ?? {})) {
+        const at = touchedAt.get(`${open} ${name}`) ?? 0;
+        if (last && Date.now() - at < WRITING_MS) last.questions[name] = null;
+      }
     },
   };
 }
