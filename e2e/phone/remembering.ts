@@ -5,6 +5,9 @@ import type { Answers, Sight, StoredInterview } from './walking';
 /** Pressed shortly before, these end an interview or an account for good. */
 const ENDS_WORK = /^(Yes, delete|Yes, discard|Delete|Discard|Erase|Remove|Sign out|Save refusal)/;
 
+/** Takes the answers of hidden questions away, also when something is still wrong. */
+const ENDS_INTERVIEW = 'Complete';
+
 /** Looks until what was answered is written, on a machine that is busy with other things. */
 const WRITING_LOOKS = 10;
 const WRITING_MS = 5_000;
@@ -96,12 +99,13 @@ export function createMemory(practice: Practice) {
         shown.clear();
         return [];
       }
+      const isEnding = pressed.slice(0, 4).includes(ENDS_INTERVIEW);
       const found = [...changesOnScreen(sight), ...(await lossesOfDeaths(sight))];
       for (const [key, before] of stored) {
         const [store = '', id = ''] = key.split(' ');
         const interviews = sight.stored[store];
         const now = interviews?.[id];
-        if (now) found.push(...changesInStore(id, before, now, sight));
+        if (now) found.push(...(isEnding ? [] : changesInStore(id, before, now, sight)));
         else if (interviews) found.push(...(await lossesOnTheWay(id, before)));
       }
       return found;

@@ -116,20 +116,6 @@ test('a last step with problems elsewhere goes to the first of them', () => {
   expect(session.currentSectionName).toBe('person');
 });
 
-test('an end with problems takes no answer away: the one that hides it may be wrong', () => {
-  const { session } = begin(
-    { initialData: { fever: 'yes', days: '3' }, initialSection: 'illness' },
-    questionnaire({
-      person: { name: { required: true } },
-      illness: { fever: { choices: ['yes', 'no'] }, days: { relevant: "${fever} = 'yes'" } },
-    }),
-  );
-  session.setAnswer('fever', 'no');
-  expect(session.next()).toMatchObject({ status: 'blocked', issues: [{ question: 'name' }] });
-  session.setAnswer('fever', 'yes');
-  expect(session.data.days).toBe('3');
-});
-
 test('a refused change leaves everything as it was', () => {
   const { session, snapshots } = begin({ initialData: { consent: 'yes', age: 5 } });
   const before = session.data;

@@ -417,16 +417,13 @@ export class UniversalWhoVaSession {
     return validateSubmission(this.instrument, this.data, this.locale, this.messages);
   }
 
-  /**
-   * Ends the interview: answers of questions that are not relevant leave the session with it. While something is still
-   * wrong they stay: the answer that hides them may be the one to be put right.
-   */
+  /** Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. */
   complete(): ValidationResult {
     const data = { ...this.data };
     const ended = this.now().toISOString();
     for (const { name, sourceType } of this.instrument.questions) if (sourceType === 'end') data[name] = ended;
     const result = validateSubmission(this.instrument, data, this.locale, this.messages);
-    this.data = result.valid ? result.data : data;
+    this.data = result.data;
     this.issues = [...result.issues];
     this.notify();
     return result;
