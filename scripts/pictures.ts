@@ -24,7 +24,10 @@ const folder = forReadme ? 'docs/pictures' : 'tmp/pictures';
 
 async function photograph(page: Page, stop: string, locale: string): Promise<void> {
   if (forReadme) {
-    if (README[stop]) await page.screenshot({ path: `${folder}/${README[stop]}.png`, animations: 'disabled' });
+    if (!README[stop]) return;
+    // A message about the step before would cover the screen.
+    await page.getByRole('alert').waitFor({ state: 'detached' });
+    await page.screenshot({ path: `${folder}/${README[stop]}.png`, animations: 'disabled' });
     return;
   }
   for (const colorScheme of ['light', 'dark'] as const) {

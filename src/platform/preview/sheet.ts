@@ -19,6 +19,11 @@ const css = `
 .phone-sheet button { font: inherit; font-weight: 600; color: #1d5a66; background: none; border: 0; border-radius: 18px;
   min-height: 44px; padding: 8px 14px; cursor: pointer; }
 .phone-sheet button.strong { background: #1d5a66; color: #fff; }
+@media (prefers-color-scheme: dark) {
+  .phone-sheet > div { background: #20262b; color: #e8edf0; }
+  .phone-sheet button { color: #8fc7dd; }
+  .phone-sheet button.strong { background: #8fc7dd; color: #10242b; }
+}
 `;
 
 /** Shows one sheet and gives the value of the pressed button; `outside` is what a press beside the sheet means. */
