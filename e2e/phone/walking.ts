@@ -12,10 +12,7 @@ const ENGLISH = new Map<unknown, unknown>([
 ]);
 /** The walker knows the app's Hindi too. */
 const inEnglish = (name: string) =>
-  name
-    .split(', ')
-    .map((part) => ENGLISH.get(part) || part)
-    .join(', ');
+  (ENGLISH.has(name) ? [name] : name.split(', ')).map((part) => ENGLISH.get(part) || part).join(', ');
 
 /** One control that a finger could press or a keyboard could fill. */
 export interface Control {
