@@ -9,6 +9,7 @@ import { useBackWithin } from '../kit/useBackWithin';
 import { t, translate } from '../language/i18n';
 import type { ConsentEnvelope } from '../model/consent';
 import type { AnswerValue } from '../model/draft';
+import { ConfirmRefusal } from './ConfirmRefusal';
 import { RespondentConsentPanel } from './consentPanels';
 import type { LoadedInterview } from './loadedInterview';
 import { RefusalPanel } from './RefusalPanel';
@@ -68,7 +69,7 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
   const { respondent } = consent;
   const isFirst = !respondent.changingConsent;
   const keepDecision = () => respondent.setChangingConsent(false);
-  /** A refusal that would remove the answers that the interview holds already. */
+  /** Waits for the respondent to be sure. */
   const [refusal, setRefusal] = useState<ConsentEnvelope>();
   useBackWithin(isFirst ? undefined : () => consent.busy || keepDecision());
   return (
@@ -86,11 +87,7 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
       />
       <Button kind="secondary" label={t('cancel')} disabled={consent.busy} onPress={isFirst ? onLeave : keepDecision} />
       {refusal && (
-        <ConfirmDialog
-          title={t('whoNoConfirmTitle')}
-          message={t('whoNoConfirmMessage')}
-          confirmLabel={t('whoNoConfirmAction')}
-          destructive
+        <ConfirmRefusal
           onConfirm={() => {
             setRefusal(undefined);
             void consent.recordConsent(refusal);

@@ -1,9 +1,8 @@
 import type { UniversalWhoVaSession } from '@corvelle/quellform/surface';
 import { type ReactNode, useCallback, useRef, useState } from 'react';
-import { ConfirmDialog } from '../kit/ConfirmDialog';
-import { t } from '../language/i18n';
 import type { Answers } from '../model/draft';
 import { CONSENT_QUESTION, isRefused } from '../store/consentAnswers';
+import { ConfirmRefusal } from './ConfirmRefusal';
 
 /** What is asked of the running questionnaire. */
 type AnsweredForm = Pick<UniversalWhoVaSession, 'data' | 'replaceData'>;
@@ -46,11 +45,7 @@ export function useWhoNoConfirm({
   }
 
   const dialog = open && (
-    <ConfirmDialog
-      title={t('whoNoConfirmTitle')}
-      message={t('whoNoConfirmMessage')}
-      confirmLabel={t('whoNoConfirmAction')}
-      destructive
+    <ConfirmRefusal
       onConfirm={() => {
         setOpen(false);
         onConfirmed();
