@@ -1,4 +1,5 @@
 // What names one served questionnaire definition, and what is wrong with one that cannot be used.
+import { isDefinitionHash } from '../model/draft';
 
 export const INSTRUMENT_CODE = 'WHO_2022_VA';
 
@@ -40,14 +41,13 @@ export const isDamaged = (error: unknown): boolean =>
   error instanceof FormDefinitionError && DAMAGED.includes(error.code);
 
 export const filled = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
-export const isSha256 = (value: unknown): value is string => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
 
 export function assertIdentity(identity: DefinitionIdentity): void {
   const { accountId, projectId, instrumentCode, composedVersion, sha256 } = identity;
   if (
     ![accountId, projectId, composedVersion].every(filled) ||
     instrumentCode !== INSTRUMENT_CODE ||
-    !isSha256(sha256)
+    !isDefinitionHash(sha256)
   ) {
     throw new FormDefinitionError('invalid_identity');
   }

@@ -1,11 +1,17 @@
 // Which questionnaire definition an interview runs on: the project's current one for a new interview, the very text it
 // was begun on for a saved one, and the built-in questionnaire while a project has never served its own.
 import type { InstrumentDefinition } from '@corvelle/quellform/surface';
-import { type DefinitionPin, PinnedDefinitionError, readDefinitionPin, withDefinitionPin } from '../model/draft';
+import {
+  type DefinitionPin,
+  isDefinitionHash,
+  PinnedDefinitionError,
+  readDefinitionPin,
+  withDefinitionPin,
+} from '../model/draft';
 import { ApiError } from '../model/errors';
 import { isRecord, type JsonObject } from '../server/records';
 import type { DefinitionCache } from './definitionCache';
-import { type DefinitionIdentity, FormDefinitionError, filled, INSTRUMENT_CODE, isSha256 } from './definitionIdentity';
+import { type DefinitionIdentity, FormDefinitionError, filled, INSTRUMENT_CODE } from './definitionIdentity';
 import {
   downloadHistoricalDefinition,
   FormDefinitionHistoryError,
@@ -135,7 +141,7 @@ export async function resolveNewInterviewDefinition(interview: NewInterview): Pr
     throw new PinnedDefinitionError('current_definition_unavailable');
   };
   if (instrumentVersion == null && definitionSha256 == null) return fallback();
-  if (!instrumentVersion || !isSha256(definitionSha256)) throw new FormDefinitionError('invalid_identity');
+  if (!instrumentVersion || !isDefinitionHash(definitionSha256)) throw new FormDefinitionError('invalid_identity');
 
   const identity = identityOf(interview, instrumentVersion, definitionSha256);
   const check = (definition: VerifiedDefinition) => {

@@ -1,5 +1,6 @@
 // Downloads a project's questionnaire definition and trusts it only when its text is the one that was announced.
 import type { Expression, InstrumentDefinition } from '@corvelle/quellform/surface';
+import { isDefinitionHash } from '../model/draft';
 import { sha256Hex } from '../platform/crypto';
 import type { RawReply } from '../server/api';
 import { isRecord } from '../server/records';
@@ -8,7 +9,6 @@ import {
   type DefinitionIdentity,
   FormDefinitionError,
   isDamaged,
-  isSha256,
   sameIdentity,
 } from './definitionIdentity';
 import { loadWhoCoreRuntime } from './whoCoreRuntime';
@@ -109,7 +109,7 @@ export async function verifyAndCompileDefinition({
   etag?: string | null | undefined;
 }): Promise<VerifiedDefinition> {
   assertIdentity(identity);
-  const vouched = typeof rawJson === 'string' && isSha256(responseSha256) && responseSha256 === identity.sha256;
+  const vouched = typeof rawJson === 'string' && isDefinitionHash(responseSha256) && responseSha256 === identity.sha256;
   if (!vouched || (await sha256Hex(rawJson)) !== identity.sha256) {
     throw new FormDefinitionError('definition_hash_mismatch');
   }

@@ -28,6 +28,10 @@ export class PinnedDefinitionError extends Error {
 const MAX_EXTENSIONS = 16;
 const EXTENSION_NAME = /^[a-z][a-z0-9_]{0,31}$/;
 
+/** The SHA-256 that names a definition: in small letters, as everybody compares it. */
+export const isDefinitionHash = (value: unknown): value is string =>
+  typeof value === 'string' && /^[0-9a-f]{64}$/.test(value);
+
 /** Distinct names of instrument extensions, as a pin and a definition list them. */
 export const isExtensionList = (names: unknown): names is string[] =>
   Array.isArray(names) &&
@@ -40,7 +44,7 @@ function checkedPin(record: Record<string, unknown>): DefinitionPin {
   if (typeof instrumentVersion !== 'string' || instrumentVersion.trim() === '') {
     throw new PinnedDefinitionError('partial_definition_pin');
   }
-  if (typeof definitionSha256 !== 'string' || !/^[0-9a-f]{64}$/.test(definitionSha256) || !isExtensionList(names)) {
+  if (!isDefinitionHash(definitionSha256) || !isExtensionList(names)) {
     throw new PinnedDefinitionError('invalid_definition_pin');
   }
   return Object.freeze({
