@@ -2,7 +2,7 @@
 // patience. `npm run walk [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
 import { PRACTICE } from '../../practice-server/accounts';
 import { answerSection, registerDeath } from './interviewing';
-import { expect, setUpStandalone, signIn, test } from './phone';
+import { expect, PIN, setUpStandalone, signIn, test } from './phone';
 import { createMemory } from './remembering';
 import { aimAt, type Control, lookAround, type Sight } from './walking';
 
@@ -11,7 +11,6 @@ const STEPS = Number(process.env.WALK_STEPS ?? 50);
 /** The account without a server has the interviewer's name: only a colleague signs in beside it. */
 const WITHOUT_SERVER = SEED % 2 === 0;
 const { interviewer, colleague, password } = PRACTICE;
-const PIN = '246810';
 const MINUTE = 60_000;
 /** A screen may be busy for so long; after that it has left its user alone. */
 const PATIENCE_MS = 20_000;

@@ -1,5 +1,4 @@
 /** One section of the interview on a page: its questions, the way through the sections, and the footer. */
-
 import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';

@@ -1,5 +1,4 @@
 /** The list of everything that still needs fixing, each with the way to its question. */
-
 import { memo } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';

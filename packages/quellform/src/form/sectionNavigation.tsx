@@ -2,7 +2,6 @@
  * Where the interviewer is among the sections, and the way to any other: a rail beside a wide page, a strip with a
  * drawer above a narrower one.
  */
-
 import { type ComponentType, Fragment, memo, type RefObject, useCallback, useRef, useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';

@@ -1,5 +1,4 @@
 /** The phone's list for one part of a date: a button that opens all choices, and a field to type a year directly. */
-
 import { useState } from 'react';
 import {
   Modal,
