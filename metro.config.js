@@ -6,7 +6,7 @@ const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm');
 // Hindi takes half the room when its letters are not written as escapes.
 config.transformer.minifierConfig.output.ascii_only = false;
-// A file runs when something of it is first used: a start needs half of them. See src/atStart.ts.
+// A file runs when something of it is first used: a start needs half of them. See src/boot/atStart.ts.
 config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: true, inlineRequires: true },
 });

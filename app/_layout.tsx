@@ -1,1 +1,1 @@
-export { AppLayout as default } from '../src/appLayout';
+export { AppLayout as default } from '../src/boot/appLayout';

@@ -1,1 +1,1 @@
-export { Case as default } from '../src/screens';
+export { Case as default } from '../src/boot/screens';

@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
-import { CaseDetailScreen } from '../src/browserScreens';
-import { RedirectWithParams } from '../src/routeViews';
+import { CaseDetailScreen } from '../src/boot/browserScreens';
+import { RedirectWithParams } from '../src/boot/routeViews';
 import { hasLegacyTrainingParam } from '../src/server/training';
 
 export default function CaseRoute() {

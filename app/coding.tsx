@@ -1,1 +1,1 @@
-export { Coding as default } from '../src/screens';
+export { Coding as default } from '../src/boot/screens';

@@ -1,5 +1,5 @@
-import { CollectionScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { CollectionScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function CollectionRoute() {
   return <BrowserOnly Screen={CollectionScreen} />;

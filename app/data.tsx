@@ -1,5 +1,5 @@
-import { DataScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { DataScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function DataRoute() {
   return <BrowserOnly Screen={DataScreen} />;

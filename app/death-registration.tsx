@@ -1,5 +1,5 @@
-import { DeathRegistrationScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { DeathRegistrationScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function DeathRegistrationRoute() {
   return <BrowserOnly Screen={DeathRegistrationScreen} />;

@@ -1,1 +1,1 @@
-export { Demo as default } from '../src/screens';
+export { Demo as default } from '../src/boot/screens';

@@ -1,5 +1,5 @@
-import { EnginesOnly } from '../src/routeViews';
-import { DorisDemo } from '../src/screens';
+import { EnginesOnly } from '../src/boot/routeViews';
+import { DorisDemo } from '../src/boot/screens';
 
 export default function DorisDemoRoute() {
   return <EnginesOnly Screen={DorisDemo} />;

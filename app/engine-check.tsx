@@ -1,5 +1,5 @@
-import { EnginesOnly } from '../src/routeViews';
-import { EngineCheck } from '../src/screens';
+import { EnginesOnly } from '../src/boot/routeViews';
+import { EngineCheck } from '../src/boot/screens';
 
 export default function EngineCheckRoute() {
   return <EnginesOnly Screen={EngineCheck} />;

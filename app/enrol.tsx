@@ -1,1 +1,1 @@
-export { Enrol as default } from '../src/screens';
+export { Enrol as default } from '../src/boot/screens';

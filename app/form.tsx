@@ -1,1 +1,1 @@
-export { Form as default } from '../src/screens';
+export { Form as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { ToCollection as default } from '../src/routeViews';
+export { ToCollection as default } from '../src/boot/routeViews';

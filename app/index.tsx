@@ -1,1 +1,1 @@
-export { Home as default } from '../src/screens';
+export { Home as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { WorkspaceScreen as default } from '../src/browserScreens';
+export { WorkspaceScreen as default } from '../src/boot/browserScreens';

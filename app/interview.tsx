@@ -1,5 +1,5 @@
-import { InterviewScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { InterviewScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function InterviewRoute() {
   return <BrowserOnly Screen={InterviewScreen} />;

@@ -1,5 +1,5 @@
-import { MentorViewScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { MentorViewScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function MentorViewRoute() {
   return <BrowserOnly Screen={MentorViewScreen} />;

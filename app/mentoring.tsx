@@ -1,5 +1,5 @@
-import { MentoringScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { MentoringScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function MentoringRoute() {
   return <BrowserOnly Screen={MentoringScreen} />;

@@ -1,5 +1,5 @@
-import { EnginesOnly } from '../src/routeViews';
-import { OfflineCoding } from '../src/screens';
+import { EnginesOnly } from '../src/boot/routeViews';
+import { OfflineCoding } from '../src/boot/screens';
 
 export default function OfflineCodingRoute() {
   return <EnginesOnly Screen={OfflineCoding} />;

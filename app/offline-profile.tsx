@@ -1,5 +1,5 @@
-import { EnginesOnly } from '../src/routeViews';
-import { OfflineProfileScreen } from '../src/screens';
+import { EnginesOnly } from '../src/boot/routeViews';
+import { OfflineProfileScreen } from '../src/boot/screens';
 
 export default function OfflineProfileRoute() {
   return <EnginesOnly Screen={OfflineProfileScreen} />;

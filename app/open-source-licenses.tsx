@@ -1,1 +1,1 @@
-export { OpenSourceLicenses as default } from '../src/screens';
+export { OpenSourceLicenses as default } from '../src/boot/screens';

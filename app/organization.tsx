@@ -1,5 +1,5 @@
-import { OrganizationScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { OrganizationScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function OrganizationRoute() {
   return <BrowserOnly Screen={OrganizationScreen} />;

@@ -1,1 +1,1 @@
-export { PinSetup as default } from '../src/screens';
+export { PinSetup as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { ProfileAccess as default } from '../src/screens';
+export { ProfileAccess as default } from '../src/boot/screens';

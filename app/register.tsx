@@ -1,1 +1,1 @@
-export { Register as default } from '../src/screens';
+export { Register as default } from '../src/boot/screens';

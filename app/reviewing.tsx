@@ -1,1 +1,1 @@
-export { Reviewing as default } from '../src/screens';
+export { Reviewing as default } from '../src/boot/screens';

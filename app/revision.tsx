@@ -1,1 +1,1 @@
-export { Revision as default } from '../src/screens';
+export { Revision as default } from '../src/boot/screens';

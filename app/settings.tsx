@@ -1,1 +1,1 @@
-export { Settings as default } from '../src/screens';
+export { Settings as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { SignIn as default } from '../src/screens';
+export { SignIn as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { ToHome as default } from '../src/routeViews';
+export { ToHome as default } from '../src/boot/routeViews';

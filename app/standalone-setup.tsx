@@ -1,1 +1,1 @@
-export { StandaloneSetup as default } from '../src/screens';
+export { StandaloneSetup as default } from '../src/boot/screens';

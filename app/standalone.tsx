@@ -1,1 +1,1 @@
-export { Standalone as default } from '../src/screens';
+export { Standalone as default } from '../src/boot/screens';

@@ -1,5 +1,5 @@
-import { StatisticsScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { StatisticsScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function StatisticsRoute() {
   return <BrowserOnly Screen={StatisticsScreen} />;

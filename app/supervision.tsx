@@ -1,1 +1,1 @@
-export { Supervision as default } from '../src/screens';
+export { Supervision as default } from '../src/boot/screens';

@@ -1,1 +1,1 @@
-export { SupervisorRevision as default } from '../src/screens';
+export { SupervisorRevision as default } from '../src/boot/screens';

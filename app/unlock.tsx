@@ -1,1 +1,1 @@
-export { Unlock as default } from '../src/screens';
+export { Unlock as default } from '../src/boot/screens';

@@ -1,5 +1,5 @@
-import { UsersScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { UsersScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function UsersRoute() {
   return <BrowserOnly Screen={UsersScreen} />;

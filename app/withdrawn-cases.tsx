@@ -1,5 +1,5 @@
-import { WithdrawnCasesScreen } from '../src/browserScreens';
-import { BrowserOnly } from '../src/routeViews';
+import { WithdrawnCasesScreen } from '../src/boot/browserScreens';
+import { BrowserOnly } from '../src/boot/routeViews';
 
 export default function WithdrawnCasesRoute() {
   return <BrowserOnly Screen={WithdrawnCasesScreen} />;

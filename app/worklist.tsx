@@ -1,1 +1,1 @@
-export { Worklist as default } from '../src/screens';
+export { Worklist as default } from '../src/boot/screens';

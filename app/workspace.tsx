@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
-import { WorkspaceScreen } from '../src/browserScreens';
-import { RedirectWithParams } from '../src/routeViews';
+import { WorkspaceScreen } from '../src/boot/browserScreens';
+import { RedirectWithParams } from '../src/boot/routeViews';
 import {
   hasLegacyTrainingParam,
   TRAINING_CODING_CASE_ROUTE,

@@ -4,9 +4,9 @@ import { whoVa2022Instrument } from '../packages/quellform/src/who2022';
 import type { Answers, DraftEnvelope } from '../src/model/draft';
 import { keyDerivation } from '../src/platform/database.node';
 import { setSecureItem } from '../src/platform/secureStore.node';
-import { markCompleted } from '../src/store/draftLifecycle';
-import { createDraftStore } from '../src/store/drafts';
-import { createInterviewerDb, lockAll, openInterviewerDb, unlockInterviewerDb } from '../src/store/interviewerDb';
+import { createInterviewerDb, lockAll, openInterviewerDb, unlockInterviewerDb } from '../src/store/db/interviewerDb';
+import { markCompleted } from '../src/store/drafts/draftLifecycle';
+import { createDraftStore } from '../src/store/drafts/drafts';
 import { summariseWork } from '../src/store/unsentWork';
 import { type Figure, middle } from './figure';
 

@@ -2,12 +2,12 @@
 import { performance } from 'node:perf_hooks';
 import { PRACTICE, PROJECT_SERVER } from '../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../src/accounts/enrolment';
-import { connectTestPhone } from '../src/accounts/testPhone';
 import type { DraftEnvelope } from '../src/model/draft';
-import { markCompleted } from '../src/store/draftLifecycle';
-import { createDraftStore } from '../src/store/drafts';
-import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/interviewerDb';
-import { uploadQueuedWork } from '../src/sync/uploadQueue';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/db/interviewerDb';
+import { markCompleted } from '../src/store/drafts/draftLifecycle';
+import { createDraftStore } from '../src/store/drafts/drafts';
+import { uploadQueuedWork } from '../src/sync/upload/uploadQueue';
+import { connectTestPhone } from '../src/testing/testPhone';
 import { type Figure, middle } from './figure';
 import { draft } from './store';
 

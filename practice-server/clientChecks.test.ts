@@ -1,6 +1,6 @@
 import { parseAccessSummary, parseRegisteredDeathPage } from '../src/server/accessSummary';
-import { isCaseDetail } from '../src/store/cases';
-import { normaliseProjectConsentConfig } from '../src/store/consentConfig';
+import { isCaseDetail } from '../src/store/cases/cases';
+import { normaliseProjectConsentConfig } from '../src/store/consent/consentConfig';
 import { PRACTICE } from './accounts';
 import { createPracticeServer } from './server';
 import { signIn } from './testPhone';

@@ -6,8 +6,8 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'vite';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const outDir = `${root}tmp/bench`;
 const wanted = process.argv[2] ?? '';
+const outDir = `${root}tmp/bench/${wanted || 'all'}`;
 const files = readdirSync(`${root}bench`).filter(
   (file) => /\.tsx?$/.test(file) && file !== 'figure.ts' && file.includes(wanted),
 );

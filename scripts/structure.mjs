@@ -1,29 +1,34 @@
-// Holds the house together: no room imports from a floor above it, no two files need each other.
+// Checks the structure: known folders only, no import from a higher layer, no import cycle between files or folders.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** From the ground up; a room that is not named here is one of the screens' rooms. */
-const FLOORS = [
-  ['src/model', 'src/platform'],
-  ['src/language', 'src/server', 'src/kit'],
-  ['src/definitions', 'src/store'],
-  ['src/accounts'],
-  ['src/app-state', 'src/sync', 'src/capture'],
+/** The folders of src/, from the lowest layer up. */
+const LAYERS = [
+  ['model', 'lib', 'platform'],
+  ['language', 'server', 'kit'],
+  ['definitions', 'store'],
+  ['accounts'],
+  ['coding'],
+  ['app-state', 'sync', 'capture', 'engines'],
+  // biome-ignore format: the screens
+  ['shell', 'entry', 'interview', 'cases', 'standalone', 'queue', 'workspace', 'offline-coding', 'supervision', 'settings', 'browser', 'reports', 'admin'],
+  ['boot', 'gallery', 'testing'],
 ];
-const SCREEN_ROOMS = FLOORS.length;
-const SCREENS_MAP = SCREEN_ROOMS + 1;
-const DOORS = SCREENS_MAP + 1;
+const ROUTE_FILES = LAYERS.length;
 const PACKAGE = -1;
+const MAX_DEPTH = 2;
 
-function floorOf(file) {
+/** "src/cases", "packages/quellform" or "app". */
+const folderOf = (file) => (file.startsWith('app/') ? 'app' : file.split('/').slice(0, 2).join('/'));
+
+function layerOf(file) {
   if (file.startsWith('packages/')) return PACKAGE;
-  if (file.startsWith('app/')) return DOORS;
-  if (!file.slice('src/'.length).includes('/')) return SCREENS_MAP;
-  const floor = FLOORS.findIndex((rooms) => rooms.some((room) => file.startsWith(`${room}/`)));
-  return floor === -1 ? SCREEN_ROOMS : floor;
+  if (file.startsWith('app/')) return ROUTE_FILES;
+  const layer = LAYERS.findIndex((folders) => folders.includes(file.split('/')[1]));
+  return layer === -1 ? undefined : layer;
 }
 
 const sources = ['app', 'src', 'packages'].flatMap((folder) =>
@@ -43,38 +48,47 @@ function targets(from, name) {
 }
 
 const isTest = (file) => /\.test\.tsx?$|\/testing\/|\/test[A-Z]\w*\.tsx?$/.test(file);
-const needs = new Map();
+const fileImports = new Map();
+/** By folder: the folders that it imports from, each with one import as an example. */
+const folderImports = new Map();
 const problems = [];
 for (const file of sources) {
-  const text = readFileSync(join(root, file), 'utf8');
-  const named = [...text.matchAll(IMPORT)]
-    .filter(([all]) => !/^import\(/.test(all))
-    .map((match) => match[1] ?? match[2]);
-  const all = [...text.matchAll(IMPORT), ...text.matchAll(TYPE_IMPORT)].map(
-    (match) => match[1] ?? match[2] ?? match[3],
-  );
-  needs.set(file, isTest(file) ? [] : named.filter(Boolean).flatMap((name) => targets(file, name)));
+  const here = layerOf(file);
+  if (here === undefined) problems.push(`${file} lies in no known folder: see LAYERS in scripts/structure.mjs`);
+  if (file.startsWith('src/') && file.split('/').length > MAX_DEPTH + 2) problems.push(`${file} is nested too deeply`);
   if (isTest(file)) continue;
-  for (const target of all.flatMap((name) => targets(file, name))) {
-    const [here, there] = [floorOf(file), floorOf(target)];
-    if (here === PACKAGE ? there !== PACKAGE : there > here)
-      problems.push(`${file} imports from a floor above: ${target}`);
+  const text = readFileSync(join(root, file), 'utf8');
+  const imports = [...text.matchAll(IMPORT)];
+  const targetsOf = (matches) => matches.flatMap((match) => targets(file, match[1] ?? match[2] ?? match[3]));
+  fileImports.set(file, targetsOf(imports.filter(([all]) => !all.startsWith('import('))));
+  const folders = folderImports.get(folderOf(file)) ?? new Map();
+  folderImports.set(folderOf(file), folders);
+  for (const target of targetsOf([...imports, ...text.matchAll(TYPE_IMPORT)])) {
+    if (layerOf(target) > here) problems.push(`${file} imports from a higher layer: ${target}`);
+    else folders.set(folderOf(target), `${file} imports ${target}`);
   }
 }
 
-/** Depth first; a file met again on the current path closes a circle. */
-const state = new Map();
-function visit(file, path) {
-  if (state.get(file) === 'done') return;
-  if (state.get(file) === 'open') {
-    problems.push(`circle: ${[...path.slice(path.indexOf(file)), file].join(' → ')}`);
-    return;
+/** Depth first; a node met again on the current path closes a cycle. */
+function cycles(nodes, importsOf) {
+  const found = [];
+  const done = new Set();
+  function visit(node, path) {
+    if (done.has(node)) return;
+    if (path.includes(node)) return void found.push([...path.slice(path.indexOf(node)), node]);
+    for (const next of importsOf(node)) if (next !== node) visit(next, [...path, node]);
+    done.add(node);
   }
-  state.set(file, 'open');
-  for (const next of needs.get(file) ?? []) if (next !== file) visit(next, [...path, file]);
-  state.set(file, 'done');
+  for (const node of nodes) visit(node, []);
+  return found;
 }
-for (const file of sources) visit(file, []);
+
+for (const cycle of cycles(sources, (file) => fileImports.get(file) ?? []))
+  problems.push(`import cycle: ${cycle.join(' → ')}`);
+for (const cycle of cycles(folderImports.keys(), (folder) => folderImports.get(folder)?.keys() ?? [])) {
+  const examples = cycle.slice(1).map((folder, at) => `\n  ${folderImports.get(cycle[at]).get(folder)}`);
+  problems.push(`import cycle between folders: ${cycle.join(' → ')}${examples.join('')}`);
+}
 
 for (const problem of new Set(problems)) console.error(problem);
 process.exitCode = problems.length > 0 ? 1 : 0;

@@ -52,7 +52,7 @@ const checks = () =>
     check('types of the browser front end', 'tsc', '--noEmit', '-p', 'tsconfig.web.json'),
     check('types of the test platform', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
     check('lint', 'biome', 'check', '.'),
-    check('floors and circles', 'node', 'scripts/structure.mjs'),
+    check('layers and import cycles', 'node', 'scripts/structure.mjs'),
   ]);
 
 const unitTests = () =>
@@ -72,7 +72,7 @@ const unitTests = () =>
 
 const journeys = () =>
   tests(
-    'journeys in Chromium',
+    'end-to-end tests',
     'tmp/e2e-report.json',
     ({ stats }) => ({ passed: stats.expected + stats.flaky, failed: stats.unexpected, flaky: stats.flaky }),
     'playwright',

@@ -1,5 +1,6 @@
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
+import { setUiLocale } from '../src/language/i18n';
 
 // A slow machine is no fault.
 configure({ asyncUtilTimeout: 10_000 });
@@ -8,6 +9,7 @@ configure({ asyncUtilTimeout: 10_000 });
 afterEach(() => {
   cleanup();
   vi.useRealTimers();
+  setUiLocale('en');
   localStorage.clear();
   sessionStorage.clear();
 });

@@ -1,5 +1,5 @@
-import { TrainingScreen } from '../../src/browserScreens';
-import { BrowserOnly } from '../../src/routeViews';
+import { TrainingScreen } from '../../src/boot/browserScreens';
+import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingRoute() {
   return <BrowserOnly Screen={TrainingScreen} />;

@@ -1,5 +1,5 @@
-import { TrainingRegisterScreen } from '../../src/browserScreens';
-import { BrowserOnly } from '../../src/routeViews';
+import { TrainingRegisterScreen } from '../../src/boot/browserScreens';
+import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingRegisterRoute() {
   return <BrowserOnly Screen={TrainingRegisterScreen} />;

@@ -1,5 +1,5 @@
-import { TrainingReportingScreen } from '../../src/browserScreens';
-import { BrowserOnly } from '../../src/routeViews';
+import { TrainingReportingScreen } from '../../src/boot/browserScreens';
+import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingReportingRoute() {
   return <BrowserOnly Screen={TrainingReportingScreen} />;

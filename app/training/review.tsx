@@ -1,5 +1,5 @@
-import { TrainingReviewScreen } from '../../src/browserScreens';
-import { BrowserOnly } from '../../src/routeViews';
+import { TrainingReviewScreen } from '../../src/boot/browserScreens';
+import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingReviewRoute() {
   return <BrowserOnly Screen={TrainingReviewScreen} />;

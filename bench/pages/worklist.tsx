@@ -1,8 +1,8 @@
 /** The list of interviews as a page of its own, for a browser that measures it. */
 import { createRoot, type Root } from 'react-dom/client';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
-import { InterviewsView } from '../../src/cases/InterviewsView';
-import { buildInterviewItems, type InterviewSources } from '../../src/cases/interviewListItems';
+import { InterviewsView } from '../../src/cases/worklist/InterviewsView';
+import { buildInterviewItems, type InterviewSources } from '../../src/cases/worklist/interviewListItems';
 
 const nothing = () => {};
 const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));

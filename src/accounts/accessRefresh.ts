@@ -4,7 +4,7 @@ import { ApiError, NotInSlotError } from '../model/errors';
 import { ACCESS_PATH } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
 import { flushPerformanceTelemetry } from '../server/telemetry';
-import { accountStoreIdentityMode } from '../store/accountSlots';
+import { accountStoreIdentityMode } from '../store/db/accountSlots';
 import { publishAccessSummary, setTermsRequired } from './accountAccess';
 import { loadDevice, loadTokens } from './accounts';
 import { authedRequest, refreshAccessWith } from './authedRequest';

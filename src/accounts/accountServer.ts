@@ -1,5 +1,5 @@
 /** Which servers a phone may talk to, and the QR codes that bring one to it. */
-import { isRecord, type JsonObject } from '../server/records';
+import { isRecord, type JsonObject } from '../lib/guards';
 
 /** The operator's settings of this build; without them it belongs to the practice server. */
 export const ENROLMENT_DOMAIN = (process.env.EXPO_PUBLIC_ENROLMENT_DOMAIN || 'tamsel.example').toLowerCase();

@@ -2,18 +2,19 @@
  * What the phone keeps about its enrolments and accounts: the selected slot, the enrolled device of each slot with its
  * secret, the accounts of each slot and their tokens. Everything else reads and writes them only through here.
  */
+
+import { createTaskChain } from '../lib/taskChain';
 import type { AccessSummary } from '../model/access';
 import type { AccountRecord, DeviceRecord, EnrolmentReply, Slot, SlotSnapshot, TokenSet } from '../model/account';
 import { AlreadyEnrolledError, NotInSlotError, SignInRequiredError } from '../model/errors';
 import { deleteSecureItem, getSecureItem, setSecureItem } from '../platform/secureStore';
-import { createTaskChain } from '../server/taskChain';
 import {
   accountStoreIdentityIsInSelectedMode,
   assertAccountIdentityCanBeStored,
   assertAccountStoreIdentitySafe,
   loadAccountsForSlot,
-} from '../store/accountSlots';
-import { deleteInterviewerDb } from '../store/interviewerDb';
+} from '../store/db/accountSlots';
+import { deleteInterviewerDb } from '../store/db/interviewerDb';
 import { clearNotificationState } from './notificationState';
 
 export {

@@ -5,6 +5,7 @@
 import type { AccessSummary } from '../model/access';
 import type { TokenSet } from '../model/account';
 import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { APP_VERSION } from '../platform/appVersion';
 import {
   AUTH_API,
   type JsonReply,
@@ -14,13 +15,12 @@ import {
   requestRaw,
   trainingScopedPath,
 } from '../server/api';
-import { APP_VERSION } from '../server/appVersion';
 import { ErrorCode } from '../server/errorCodes';
 import { correctedNow } from '../server/phoneClock';
 import { scopeFor } from '../server/training';
-import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
-import { attachmentMediaExtension } from '../store/attachmentPaths';
-import { unsentWorkCount } from '../store/interviewerDb';
+import { assertAccountStoreIdentitySafe } from '../store/db/accountSlots';
+import { unsentWorkCount } from '../store/db/interviewerDb';
+import { attachmentMediaExtension } from '../store/media/attachmentPaths';
 import { publishAccessSummary, setAccessBlocked, setTermsRequired, trainingProjectFor } from './accountAccess';
 import {
   assertSlotGeneration,

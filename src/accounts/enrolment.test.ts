@@ -2,6 +2,7 @@ import { DEMO_SERVER, enrolmentQr, PRACTICE, PROJECT_SERVER, signInQr } from '..
 import { answerRequestsWith } from '../platform/http.node';
 import { setSecureItem } from '../platform/secureStore';
 import { secureItems, secureStoreFault } from '../platform/secureStore.node';
+import { connectTestPhone } from '../testing/testPhone';
 import { parseScannedQr } from './accountServer';
 import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens, setActiveSlot } from './accounts';
 import { authedRequest } from './authedRequest';
@@ -14,7 +15,6 @@ import {
   takePickedHomeProject,
 } from './enrolment';
 import { signIn } from './signIn';
-import { connectTestPhone } from './testPhone';
 
 const { interviewer, colleague, severalProjects, demo, password, projects } = PRACTICE;
 const PHONE = ['Test phone', '0.3.31'] as const;

@@ -1,10 +1,11 @@
 /** The ways in which a phone is enrolled with a server, some of them with the first sign-in. */
+
+import { isRecord } from '../lib/guards';
 import type { AccountRecord, DeviceRecord, EnrolmentReply, SessionReply } from '../model/account';
 import { ApiError, NotInSlotError } from '../model/errors';
 import { parseAccessSummary } from '../server/accessSummary';
 import { AUTH_API, type JsonObject, requestJson } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
-import { isRecord } from '../server/records';
 import { acceptedServerOrigin, EnrolmentError, isDemoServer } from './accountServer';
 import {
   loadDevice,

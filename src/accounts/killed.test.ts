@@ -8,13 +8,13 @@ import {
   hasInterviewerStore,
   lockAll,
   resetMissingStore,
-} from '../store/interviewerDb';
+} from '../store/db/interviewerDb';
+import { connectTestPhone } from '../testing/testPhone';
 import { forgetDevice, loadAccounts, loadDevice, wipeInterviewer } from './accounts';
 import { authedRequest } from './authedRequest';
 import { passwordEnrolAndSignIn } from './enrolment';
 import { signIn, unlockInterviewer } from './signIn';
 import { signOut } from './signOut';
-import { connectTestPhone } from './testPhone';
 
 const { interviewer, password } = PRACTICE;
 const USER = interviewer.userId;

@@ -2,7 +2,7 @@
  * Reads the server's notification feed. The phone acts on no single notification; it learns whether anything arrived,
  * whether the user's access changed, and where the feed now stands.
  */
-import { isRecord, isUuid } from '../server/records';
+import { isRecord, isUuid } from '../lib/guards';
 
 export interface NotificationPage {
   nextCursor: number;

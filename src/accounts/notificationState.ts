@@ -2,9 +2,10 @@
  * One small record per account that ties notification polls to full syncs: how far the feed was read, whether a sync is
  * owed, and when the last one succeeded.
  */
+
+import { createTaskChain, type TaskChain } from '../lib/taskChain';
 import { sha256Hex } from '../platform/crypto';
 import { deleteSecureItem, getSecureItem, setSecureItem } from '../platform/secureStore';
-import { createTaskChain, type TaskChain } from '../server/taskChain';
 import { createNotificationPollGate, isCursor, type NotificationPollGate } from './notificationPages';
 
 export interface NotificationState {

@@ -1,4 +1,5 @@
 /** The phone's own identity for coding on the phone and for standalone work; it lasts as long as the installation. */
+import { singleFlight } from '../lib/singleFlight';
 import { randomUUID } from '../platform/crypto';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { isOrvoPhone } from '../server/variant';
@@ -10,7 +11,7 @@ export interface OfflineDeviceIdentity {
 
 const STORED_IDENTITY = 'offline_device_identity';
 
-let loading: Promise<OfflineDeviceIdentity> | undefined;
+const identityFlight = singleFlight<OfflineDeviceIdentity>();
 
 function parseIdentity(stored: string | null): OfflineDeviceIdentity | undefined {
   try {
@@ -37,8 +38,5 @@ export async function getOrCreateOrvoDeviceIdentity(
 ): Promise<OfflineDeviceIdentity | null> {
   if (!isOrvoPhone(extra, hasEngine)) return null;
   // Two callers on a new installation must not make two identities.
-  loading ??= loadOrCreate().finally(() => {
-    loading = undefined;
-  });
-  return loading;
+  return identityFlight.run(loadOrCreate);
 }

@@ -3,8 +3,8 @@ import type { Slot } from '../model/account';
 import { ApiError } from '../model/errors';
 import { deleteSecureItem } from '../platform/secureStore';
 import { ErrorCode } from '../server/errorCodes';
-import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/grants';
-import { unsentWorkCount } from '../store/interviewerDb';
+import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/db/grants';
+import { unsentWorkCount } from '../store/db/interviewerDb';
 import {
   accountServerChanged,
   forgetDevice,

@@ -1,7 +1,8 @@
 /** Checks the server's replies that open a session or enrol a phone, before anything of them is stored. */
+
+import { isRecord, type JsonObject } from '../lib/guards';
 import type { EnrolmentReply, SessionReply, TokenSet } from '../model/account';
 import { ApiError } from '../model/errors';
-import { isRecord, type JsonObject } from '../server/records';
 
 export const malformedReply = () => new ApiError(200, 'malformed_response');
 

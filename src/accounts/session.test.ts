@@ -4,7 +4,8 @@ import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/err
 import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
 import { resetPhoneClock } from '../server/phoneClock';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/interviewerDb';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/db/interviewerDb';
+import { connectTestPhone } from '../testing/testPhone';
 import { acceptDeviceTerms, refreshAccessSummary, refreshAccessSummaryForAction } from './accessRefresh';
 import { rememberTrainingProject } from './accountAccess';
 import { loadAccounts, loadTokens, subscribeAccessChanges, subscribeAccountChanges } from './accounts';
@@ -12,7 +13,6 @@ import { authedRequest, getAuthenticatedAttachmentSource, withAuthRetry } from '
 import { passwordEnrolAndSignIn } from './enrolment';
 import { signIn, unlockInterviewer } from './signIn';
 import { signOut } from './signOut';
-import { connectTestPhone } from './testPhone';
 
 const { interviewer, password } = PRACTICE;
 const USER = interviewer.userId;

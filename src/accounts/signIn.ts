@@ -1,9 +1,9 @@
 /** Signing in on an enrolled phone, what helps when the password is missing, and opening the account's store. */
 import type { AccountRecord, Slot } from '../model/account';
 import { NotInSlotError } from '../model/errors';
-import { APP_VERSION } from '../server/appVersion';
-import { allowPinReset } from '../store/grants';
-import { type UnlockResult, unlockInterviewerDb, unsentWorkCount } from '../store/interviewerDb';
+import { APP_VERSION } from '../platform/appVersion';
+import { allowPinReset } from '../store/db/grants';
+import { type UnlockResult, unlockInterviewerDb, unsentWorkCount } from '../store/db/interviewerDb';
 import { loadAccounts, loadDevice, loadDeviceSecret, selectedSlotSnapshot, wipeInterviewer } from './accounts';
 import { postAuth, replaceDevice, typedServerOrigin } from './enrolment';
 import { filledText, parseSessionReply } from './replies';

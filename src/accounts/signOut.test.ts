@@ -1,8 +1,9 @@
 import { DEMO_SERVER, PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
-import { clearProfileDeleteGrant } from '../store/grants';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/interviewerDb';
+import { clearProfileDeleteGrant } from '../store/db/grants';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/db/interviewerDb';
+import { connectTestPhone } from '../testing/testPhone';
 import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens } from './accounts';
 import { enrolDemoDevice, passwordEnrolAndSignIn } from './enrolment';
 import {
@@ -15,7 +16,6 @@ import {
 import { signIn } from './signIn';
 import { decommissionMyDevice, listMyDevices, recoverSignOut, signOut, verifyPasswordForDelete } from './signOut';
 import { createStandaloneAccount, standaloneModeAvailable } from './standaloneAccount';
-import { connectTestPhone } from './testPhone';
 
 const { interviewer, colleague, demo, password } = PRACTICE;
 const USER = interviewer.userId;

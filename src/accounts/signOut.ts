@@ -1,10 +1,11 @@
 /** Ends sessions: signing out, also when the PIN is forgotten, and removing one of the user's phones. */
+
+import { isRecord } from '../lib/guards';
+import { APP_VERSION } from '../platform/appVersion';
 import { AUTH_API, requestJson } from '../server/api';
-import { APP_VERSION } from '../server/appVersion';
 import { startPatience } from '../server/network';
-import { isRecord } from '../server/records';
-import { assertAccountStoreIdentitySafe } from '../store/accountSlots';
-import { allowProfileDelete } from '../store/grants';
+import { assertAccountStoreIdentitySafe } from '../store/db/accountSlots';
+import { allowProfileDelete } from '../store/db/grants';
 import {
   bindLegacyAccounts,
   deleteTokens,

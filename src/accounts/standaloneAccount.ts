@@ -1,9 +1,10 @@
 /** Accounts that live only on the phone. They are open while no server account has a session on it. */
+
+import { isRecord } from '../lib/guards';
 import type { AccountRecord } from '../model/account';
 import { NotInSlotError } from '../model/errors';
 import { getSecureItem } from '../platform/secureStore';
-import { isRecord } from '../server/records';
-import { assertAccountIdentityCanBeStored } from '../store/accountSlots';
+import { assertAccountIdentityCanBeStored } from '../store/db/accountSlots';
 import {
   assertSlotGeneration,
   notifyAccountChange,

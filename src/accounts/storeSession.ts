@@ -1,7 +1,7 @@
 /** Stores the sessions that the server opens: at sign-in, and together with the enrolment that came with one. */
 import type { AccountRecord, EnrolmentReply, SessionReply, Slot, SlotSnapshot } from '../model/account';
 import { AccountStoreCollisionError, NotInSlotError } from '../model/errors';
-import { assertAccountIdentityCanBeStored } from '../store/accountSlots';
+import { assertAccountIdentityCanBeStored } from '../store/db/accountSlots';
 import { publishAccessSummary } from './accountAccess';
 import {
   assertSlotGeneration,

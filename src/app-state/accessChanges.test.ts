@@ -2,7 +2,7 @@ import { writeJson } from '../accounts/accounts';
 import type { AccessSummary } from '../model/access';
 import { StoreLockedError } from '../model/errors';
 import { resetSecureStore } from '../platform/secureStore.node';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/interviewerDb';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/db/interviewerDb';
 import { createAccessChanges } from './accessChanges';
 
 const USER = '1001';

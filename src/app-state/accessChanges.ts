@@ -2,7 +2,7 @@
 import type { AccessSummary } from '../model/access';
 import { StoreLockedError } from '../model/errors';
 import { stableAccessJson } from '../server/variant';
-import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
 import type { SyncServices } from './services';
 
 interface Pending {

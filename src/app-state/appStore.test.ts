@@ -11,7 +11,7 @@ import {
   isUnlocked,
   lockAll,
   unlockInterviewerDb,
-} from '../store/interviewerDb';
+} from '../store/db/interviewerDb';
 import { type AppStore, createAppStore } from './appStore';
 import { IDLE_LOCK_MS } from './autoLock';
 

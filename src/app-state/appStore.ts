@@ -13,7 +13,6 @@ import {
 import { standaloneModeAvailable } from '../accounts/standaloneAccount';
 import { errorText } from '../kit/errorText';
 import { requestedUiLocale, setUiLocale, subscribeUiLanguages, uiLocale } from '../language/i18n';
-import { offerBundledUiLanguagesOnly, syncUiPacks } from '../language/uiPacks';
 import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
 import { isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
@@ -21,7 +20,8 @@ import { deviceLocales } from '../platform/build';
 import { onLifecycle } from '../platform/lifecycle';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { loadPhoneClock } from '../server/phoneClock';
-import { anyUnlocked, lockAll } from '../store/interviewerDb';
+import { offerBundledUiLanguagesOnly, syncUiPacks } from '../server/uiPacks';
+import { anyUnlocked, lockAll } from '../store/db/interviewerDb';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
 import { createAccessChanges } from './accessChanges';
 import { type AutoLock, createAutoLock } from './autoLock';

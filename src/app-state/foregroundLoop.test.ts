@@ -1,9 +1,9 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signOut } from '../accounts/signOut';
-import { connectTestPhone } from '../accounts/testPhone';
 import { SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { connectTestPhone } from '../testing/testPhone';
 import { type ForegroundWork, lightRefresh, runForegroundLoop } from './foregroundLoop';
 
 const foregroundWork = (change: Partial<ForegroundWork>): ForegroundWork => ({

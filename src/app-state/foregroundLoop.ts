@@ -5,7 +5,7 @@ import type { AccountRecord } from '../model/account';
 import { NotInSlotError, StoreLockedError } from '../model/errors';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { isOffline, onReconnect, startNetworkWatch } from '../server/network';
-import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
 import type { SyncServices } from './services';
 
 const REFRESH_MS = 60_000;

@@ -3,7 +3,7 @@ import type { AccessSummary } from '../model/access';
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
-import type { ReferenceRefresh } from '../sync/referenceData';
+import type { ReferenceRefresh } from '../sync/reference/referenceData';
 import type { InterviewerSyncResult } from '../sync/sync';
 
 /** What a full sync came to. */

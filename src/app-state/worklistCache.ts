@@ -1,6 +1,6 @@
 // The worklist's last loaded lists, so that it can show them at once when it is opened again.
 import type { StoreHandle } from '../model/storeHandle';
-import { unlockedDb } from '../store/interviewerDb';
+import { unlockedDb } from '../store/db/interviewerDb';
 
 let held: { userId: string; db: StoreHandle; snapshot: unknown } | null = null;
 

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { Icon, icons } from '../kit/icons';
 import { Touchable } from '../kit/Touchable';
-import { controls, radius, spacing, useTheme } from '../kit/theme';
+import { controls, radius, spacing, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 import { type AudioPlayer, createPlayer, type PlayerStatus } from '../platform/audio';
 

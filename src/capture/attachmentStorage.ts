@@ -22,8 +22,8 @@ import {
   referenceId,
   removeAttachment,
   saveAttachment,
-} from '../store/attachmentStore';
-import { fileSize, readBytes, removeFile, writePlaybackCopy } from '../store/mediaFiles';
+} from '../store/media/attachmentStore';
+import { fileSize, readBytes, removeFile, writePlaybackCopy } from '../store/media/mediaFiles';
 
 /** The interview that attachments belong to. */
 export interface DraftAttachmentContext {

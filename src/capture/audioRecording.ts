@@ -11,8 +11,8 @@ import { randomUUID } from '../platform/crypto';
 import { freeSpace } from '../platform/files';
 import { onLifecycle } from '../platform/lifecycle';
 import { keepScreenOn } from '../platform/screen';
-import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
-import { fileSize, readBytes, removeFile } from '../store/mediaFiles';
+import { REFERENCE_PREFIX, saveAttachment } from '../store/media/attachmentStore';
+import { fileSize, readBytes, removeFile } from '../store/media/mediaFiles';
 import { type AskingQuestion, type DraftAttachmentContext, removeStored } from './attachmentStorage';
 import { ensureMicrophone } from './permissions';
 

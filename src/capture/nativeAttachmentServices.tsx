@@ -4,8 +4,8 @@ import { lazy, Suspense, useEffect, useMemo, useState } from 'react';
 import { t } from '../language/i18n';
 import type { StoreHandle } from '../model/storeHandle';
 import { pickDocument } from '../platform/documents';
-import { getServerAttachments, referenceId } from '../store/attachmentStore';
-import { removeFile } from '../store/mediaFiles';
+import { getServerAttachments, referenceId } from '../store/media/attachmentStore';
+import { removeFile } from '../store/media/mediaFiles';
 import { AttachmentAudioPlayer } from './AttachmentAudioPlayer';
 import {
   type AskingQuestion,

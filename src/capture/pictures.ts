@@ -4,7 +4,7 @@ import { pickPhoto, scanPage, takePhoto } from '../platform/camera';
 import { randomUUID } from '../platform/crypto';
 import { encodeJpeg, imageSize } from '../platform/images';
 import type { PickedImage } from '../platform/types';
-import { removeFile, writeCaptureFile } from '../store/mediaFiles';
+import { removeFile, writeCaptureFile } from '../store/media/mediaFiles';
 import { ensureCamera, ensureGallery } from './permissions';
 
 const PRE_SCALED_SIDE = 4096;

@@ -2,7 +2,7 @@
 import type { SharpnessResult } from '@corvelle/quellform/native';
 import { decode } from 'jpeg-js';
 import { encodeJpeg } from '../platform/images';
-import { readBytes, removeFile } from '../store/mediaFiles';
+import { readBytes, removeFile } from '../store/media/mediaFiles';
 
 export const SHARPNESS_SAMPLE_WIDTH = 512;
 export const BLUR_THRESHOLD = 100;

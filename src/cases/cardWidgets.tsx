@@ -1,8 +1,8 @@
 /** Two small pieces that the panels of a case share. */
 import { createContext } from 'react';
 import { TextInput, type TextInputProps } from 'react-native';
-import { useTheme } from '../kit/theme';
-import { useUiStyles } from '../kit/ui';
+import { useUiStyles } from '../kit/phone/ui';
+import { useTheme } from '../kit/theme/theme';
 
 /** Closes the area around a notes panel; none where nothing can be closed. */
 export const NotesCloseContext = createContext<(() => void) | undefined>(undefined);

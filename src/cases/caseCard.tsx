@@ -1,12 +1,12 @@
 /** The card in which every list shows a death, and the styles for what its callers add to it. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { sexLabel } from '../kit/sexLabel';
-import { controls, radius, spacing, type Theme, useTheme } from '../kit/theme';
-import { monoFont, useUiStyles } from '../kit/ui';
+import { monoFont, useUiStyles } from '../kit/phone/ui';
+import { controls, radius, spacing, type Theme, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
+import { sexLabel } from '../language/sexLabel';
 import { formatDisplayTimestamp } from './caseCardTexts';
-import { MapsPinButton } from './mapLinkControls';
+import { MapsPinButton } from './fields/mapLinkControls';
 
 interface Fact {
   /** Unique within its list. */

@@ -1,5 +1,5 @@
 // What case cards and case screens say in words: times, and the warning that somebody else is at work on the interview.
-import { dayAndTimeText, dayText } from '../kit/when';
+import { dayAndTimeText, dayText } from '../language/dateText';
 import { t } from '../language/i18n';
 
 const BARE_DAY = /^\d{4}-\d{2}-\d{2}$/;

@@ -1,5 +1,5 @@
 import { answerRequestsWith } from '../platform/http.node';
-import { signInTestInterviewer } from '../sync/testInterviewer';
+import { signInTestInterviewer } from '../testing/testInterviewer';
 import {
   getDeathRegistrationAccess,
   getNativeRegisteredDeaths,

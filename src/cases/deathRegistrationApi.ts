@@ -2,11 +2,11 @@
 import { refreshAccessSummaryForAction } from '../accounts/accessRefresh';
 import { type AuthedRequestOptions, authedRequest } from '../accounts/authedRequest';
 import { malformedReply } from '../accounts/replies';
+import { isRecord, isText } from '../lib/guards';
 import type { AccessSummary, RegisteredDeathPage } from '../model/access';
 import { parseRegisteredDeathPage } from '../server/accessSummary';
 import { INTAKE_API } from '../server/api';
-import { isRecord, isText } from '../server/records';
-import { registeredWithoutCase } from '../store/cases';
+import { registeredWithoutCase } from '../store/cases/cases';
 
 /** A registered death as its correction reads it. Members that are not named here pass unchecked. */
 export interface RegistrationCase extends Record<string, unknown> {

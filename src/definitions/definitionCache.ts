@@ -1,7 +1,7 @@
 // Keeps every served definition that an account has used in its encrypted store, so that interviews start and reopen
 // without the network. A stored text is trusted again only after it verifies again.
 import type { StoreHandle } from '../model/storeHandle';
-import { runInTransaction, storeOf } from '../store/dbTransaction';
+import { runInTransaction, storeOf } from '../store/db/dbTransaction';
 import {
   assertIdentity,
   type DefinitionIdentity,

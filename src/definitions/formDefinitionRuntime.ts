@@ -1,6 +1,7 @@
 // Which questionnaire definition an interview runs on: the project's current one for a new interview, the very text it
 // was begun on for a saved one, and the built-in questionnaire while a project has never served its own.
 import type { InstrumentDefinition } from '@corvelle/quellform/surface';
+import { isRecord, type JsonObject } from '../lib/guards';
 import {
   type DefinitionPin,
   isDefinitionHash,
@@ -9,7 +10,6 @@ import {
   withDefinitionPin,
 } from '../model/draft';
 import { ApiError } from '../model/errors';
-import { isRecord, type JsonObject } from '../server/records';
 import type { DefinitionCache } from './definitionCache';
 import { type DefinitionIdentity, FormDefinitionError, filled, INSTRUMENT_CODE } from './definitionIdentity';
 import {

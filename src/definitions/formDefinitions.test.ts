@@ -1,5 +1,5 @@
 import { sha256HexSync } from '../platform/crypto';
-import { openTestStore } from '../store/testStore';
+import { openTestStore } from '../testing/testStore';
 import { createNativeDefinitionCache } from './definitionCache';
 import { INSTRUMENT_CODE } from './definitionIdentity';
 import { downloadCurrentDefinition, verifyAndCompileDefinition } from './formDefinitions';

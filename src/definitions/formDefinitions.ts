@@ -1,9 +1,9 @@
 // Downloads a project's questionnaire definition and trusts it only when its text is the one that was announced.
 import type { Expression, InstrumentDefinition } from '@corvelle/quellform/surface';
+import { isRecord } from '../lib/guards';
 import { isDefinitionHash } from '../model/draft';
 import { sha256Hex } from '../platform/crypto';
 import type { RawReply } from '../server/api';
-import { isRecord } from '../server/records';
 import {
   assertIdentity,
   type DefinitionIdentity,

@@ -4,15 +4,15 @@ import { useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { icons } from '../kit/icons';
-import { Button, TextLink } from '../kit/phoneControls';
-import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
-import { Screen, useUiStyles } from '../kit/ui';
+import { Button, TextLink } from '../kit/phone/phoneControls';
+import { Card, ListRow, SeparatedRows } from '../kit/phone/phoneLists';
+import { FullSpinner } from '../kit/phone/stateViews';
+import { Screen, useUiStyles } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { homeRoute } from '../shell/navigation';
-import { FullSpinner } from '../shell/stateViews';
 import { standaloneCounts } from '../standalone/adoption';
-import { isUnlocked, openInterviewerDb } from '../store/interviewerDb';
+import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
 import { projectLine } from './projectLine';
 
 export function Home() {

@@ -5,25 +5,25 @@ import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
-import { connectTestPhone } from '../accounts/testPhone';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { pressBack } from '../platform/input.node';
 import { setSecureItem } from '../platform/secureStore';
-import { openApp } from '../shell/testApp';
 import {
   anyUnlocked,
   createInterviewerDb,
   deleteInterviewerDb,
   hasInterviewerStore,
   lockAll,
-} from '../store/interviewerDb';
-import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/storeKeys';
-import { biometricEnabled } from '../store/unlockAids';
-import { Enrol } from './Enrol';
-import { PinSetup } from './PinSetup';
-import { SignIn } from './SignIn';
-import { Unlock } from './Unlock';
+} from '../store/db/interviewerDb';
+import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/db/storeKeys';
+import { biometricEnabled } from '../store/db/unlockAids';
+import { openApp } from '../testing/testApp';
+import { connectTestPhone } from '../testing/testPhone';
+import { Enrol } from './enrol/Enrol';
+import { PinSetup } from './pin/PinSetup';
+import { Unlock } from './pin/Unlock';
+import { SignIn } from './sign-in/SignIn';
 
 let phone: ReturnType<typeof connectTestPhone>;
 beforeEach(async () => {

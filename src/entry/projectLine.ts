@@ -1,5 +1,5 @@
+import { displayProjectName } from '../kit/projectName';
 import type { DeviceRecord } from '../model/account';
-import { displayProjectName } from '../shell/projectName';
 
 /** The project that the phone belongs to, as profile screens name it. */
 export const projectLine = ({ project_id, project_name }: DeviceRecord): string =>

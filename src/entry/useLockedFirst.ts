@@ -1,7 +1,7 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useRef, useState } from 'react';
 import { useAppState } from '../app-state/appState';
-import { anyUnlocked } from '../store/interviewerDb';
+import { anyUnlocked } from '../store/db/interviewerDb';
 
 /**
  * Enrolling closes every open store, and closing them leads home. A screen that enrols therefore does it when it opens

@@ -12,10 +12,7 @@ import { pressBack } from '../platform/input.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import type { PickedDocument } from '../platform/types';
-import { openApp } from '../shell/testApp';
 import { setUpStandaloneAccount } from '../standalone/account';
-import { draftAttachments } from '../store/attachmentStore';
-import { getDraftRow } from '../store/draftLists';
 import {
   createInterviewerDb,
   deleteInterviewerDb,
@@ -23,12 +20,15 @@ import {
   lockAll,
   openInterviewerDb,
   unlockInterviewerDb,
-} from '../store/interviewerDb';
-import { getMeta, setMeta } from '../store/meta';
-import { readStoredAnswers } from './draftRows';
+} from '../store/db/interviewerDb';
+import { getMeta, setMeta } from '../store/db/meta';
+import { getDraftRow } from '../store/drafts/draftLists';
+import { draftAttachments } from '../store/media/attachmentStore';
+import { openApp } from '../testing/testApp';
+import { AT_WORK, draftOf, openInterview, PROFILE } from '../testing/testLoading';
 import { Form } from './Form';
-import { createInterviewStore } from './interviewStore';
-import { AT_WORK, draftOf, openInterview, PROFILE } from './testLoading';
+import { readStoredAnswers } from './loading/draftRows';
+import { createInterviewStore } from './saving/interviewStore';
 
 let app: () => AppState;
 let userId: string;

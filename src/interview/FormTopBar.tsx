@@ -3,12 +3,12 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { CheckMark } from '../kit/choices';
-import { Chevron } from '../kit/formKit';
+import { Chevron } from '../kit/desk/formKit';
+import { BottomSheet, SheetRow } from '../kit/phone/BottomSheet';
 import { Strokes } from '../kit/Strokes';
 import { Touchable } from '../kit/Touchable';
-import { controls, radius, spacing, useTheme } from '../kit/theme';
+import { controls, radius, spacing, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
-import { BottomSheet, SheetRow } from '../shell/BottomSheet';
 
 export type SaveState = 'saved' | 'saving' | 'unsaved';
 

@@ -2,18 +2,18 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { ConfirmDialog } from '../kit/ConfirmDialog';
-import { Button } from '../kit/phoneControls';
-import { Notice } from '../kit/phoneLists';
-import { Screen, useUiStyles } from '../kit/ui';
+import { Button } from '../kit/phone/phoneControls';
+import { Notice } from '../kit/phone/phoneLists';
+import { Screen, useUiStyles } from '../kit/phone/ui';
 import { useBackWithin } from '../kit/useBackWithin';
 import { t, translate } from '../language/i18n';
 import type { ConsentEnvelope } from '../model/consent';
 import type { AnswerValue } from '../model/draft';
-import { ConfirmRefusal } from './ConfirmRefusal';
-import { RespondentConsentPanel } from './consentPanels';
-import type { LoadedInterview } from './loadedInterview';
-import { RefusalPanel } from './RefusalPanel';
-import type { InterviewConsent } from './useInterviewConsent';
+import { ConfirmRefusal } from './consent/ConfirmRefusal';
+import { RespondentConsentPanel } from './consent/consentPanels';
+import { RefusalPanel } from './consent/RefusalPanel';
+import type { InterviewConsent } from './consent/useInterviewConsent';
+import type { LoadedInterview } from './loading/loadedInterview';
 
 /** Some texts speak the interview's language: its built-in translations are English and Hindi. */
 export const inInterviewLanguage = (locale: string, key: string): string =>

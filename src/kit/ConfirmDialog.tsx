@@ -3,8 +3,8 @@ import { KeyboardAvoidingView, ScrollView, StyleSheet, Text, View } from 'react-
 import { t } from '../language/i18n';
 import { heading } from './accessibility';
 import { ModalWindow } from './ModalWindow';
-import { Button } from './phoneControls';
-import { radius, spacing, useTheme } from './theme';
+import { Button } from './phone/phoneControls';
+import { radius, spacing, useTheme } from './theme/theme';
 
 export interface ConfirmDialogProps {
   title: string;

@@ -1,8 +1,8 @@
 /** A window over the whole screen, for dialogs, sheets and menus. It is there as long as it is drawn. */
 import { type ReactNode, useEffect } from 'react';
 import { Modal } from 'react-native';
+import { useStableCallback } from '../lib/useStableCallback';
 import { onBackKey } from '../platform/input';
-import { useStableCallback } from './useStableCallback';
 
 export interface ModalWindowProps {
   /** What screen readers call the window. */

@@ -5,7 +5,7 @@ import { t } from '../language/i18n';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Icon, icons } from './icons';
 import { Touchable } from './Touchable';
-import { controls, useTheme } from './theme';
+import { controls, useTheme } from './theme/theme';
 
 /** Judged by the youngest style feature that the screens rely on; the phone has no such test. */
 export function outdatedBrowser(): boolean {

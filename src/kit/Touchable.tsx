@@ -2,7 +2,7 @@
 import { type Ref, useState } from 'react';
 import { type AccessibilityState, type HostInstance, Pressable, type PressableProps } from 'react-native';
 import { inLanguage, stateProps } from './accessibility';
-import { useTheme } from './theme';
+import { useTheme } from './theme/theme';
 
 export type TouchableProps = Omit<PressableProps, 'ref' | 'role' | 'onPress' | 'accessibilityState'> & {
   onPress?: (() => void) | undefined;

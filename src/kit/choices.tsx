@@ -11,7 +11,7 @@ import {
 } from 'react-native';
 import { Strokes } from './Strokes';
 import { Touchable } from './Touchable';
-import { controls, radius, spacing, useTheme } from './theme';
+import { controls, radius, spacing, useTheme } from './theme/theme';
 
 export const CHECK_PATH = 'M5 12l5 5l10 -10';
 export const X_PATH = 'M18 6l-12 12M6 6l12 12';

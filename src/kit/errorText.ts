@@ -8,7 +8,7 @@ import {
   SessionRevokedError,
   SignInRequiredError,
 } from '../model/errors';
-import { APP_VERSION } from '../server/appVersion';
+import { APP_VERSION } from '../platform/appVersion';
 import { ErrorCode } from '../server/errorCodes';
 import { describeError, recordError } from '../server/errorLog';
 

@@ -8,10 +8,10 @@ import { pressBack } from '../platform/input.node';
 import { ConfirmDialog } from './ConfirmDialog';
 import { Checkbox, MenuChoiceRow, RemovableChip } from './choices';
 import { Icon, icons, sectionIcon } from './icons';
-import { Button, ChoiceRow, PasswordInput, SegmentedControl, TextField } from './phoneControls';
-import { Card, DetailsChip, ListRow, Notice } from './phoneLists';
+import { Button, ChoiceRow, PasswordInput, SegmentedControl, TextField } from './phone/phoneControls';
+import { Card, DetailsChip, ListRow, Notice } from './phone/phoneLists';
+import { Screen, stateLabel } from './phone/ui';
 import { ShellContext, type ShellContextValue, useShell } from './shellContext';
-import { Screen, stateLabel } from './ui';
 
 // Disabled controls take no pointer, which is what the tests try.
 const user = userEvent.setup({ pointerEventsCheck: 0 });

@@ -1,7 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
+import { useStableCallback } from '../lib/useStableCallback';
 import { onBackKey } from '../platform/input';
-import { useStableCallback } from './useStableCallback';
 
 /** The phone's back key takes this step within the screen. Without one it leaves the screen, as usual. */
 export function useBackWithin(step: (() => void) | undefined): void {

@@ -6,19 +6,20 @@
  * अकाउंट, प्रोफ़ाइल, फ़िल्टर, ट्रेनिंग, सेव करना, एनरोल करना. Kept Hindi: मृत्यु, मृत्यु का कारण, दर्ज करना (register), सहमति (consent),
  * प्रश्नावली (questionnaire), जानकारी देने वाले (informant), क्षेत्र (area), भूमिका (role), जमा (submitted), आँकड़े (statistics), हटाना (delete).
  */
+
+import { caseTexts } from './hi/cases';
+import { codingTexts } from './hi/coding';
+import { entryTexts } from './hi/entry';
+import { errorTexts } from './hi/errors';
+import { helpTexts } from './hi/help';
+import { interviewTexts } from './hi/interviews';
+import { officeTexts } from './hi/office';
+import { ownTexts } from './hi/own';
+import { settingsTexts } from './hi/settings';
+import { shellTexts } from './hi/shell';
+import { standaloneTexts } from './hi/standalone';
+import { supervisionTexts } from './hi/supervision';
 import type { TextTable } from './strings';
-import { caseTexts } from './strings/hindi/cases';
-import { codingTexts } from './strings/hindi/coding';
-import { entryTexts } from './strings/hindi/entry';
-import { errorTexts } from './strings/hindi/errors';
-import { helpTexts } from './strings/hindi/help';
-import { interviewTexts } from './strings/hindi/interviews';
-import { officeTexts } from './strings/hindi/office';
-import { ownTexts } from './strings/hindi/own';
-import { settingsTexts } from './strings/hindi/settings';
-import { shellTexts } from './strings/hindi/shell';
-import { standaloneTexts } from './strings/hindi/standalone';
-import { supervisionTexts } from './strings/hindi/supervision';
 
 export const hindi: TextTable = {
   ...caseTexts,

@@ -2,7 +2,7 @@
  * Turns UI text keys into what a screen shows, in the chosen UI language. Texts come from the built-in tables and,
  * laid over them, from language packs of the project server. Nothing is stored here: see uiPacks and the app state.
  */
-import { isLocale } from '../server/records';
+import { isLocale } from '../lib/guards';
 import { hindiTexts, loadHindiTexts } from './hindiTexts';
 import { english, type TextTable } from './strings';
 

@@ -1,17 +1,17 @@
 /** Joins the English UI texts of all areas into one table. */
-import { caseTexts } from './strings/cases';
-import { codingTexts } from './strings/coding';
-import { entryTexts } from './strings/entry';
-import { errorTexts } from './strings/errors';
-import { helpTexts } from './strings/help';
-import { interviewTexts } from './strings/interviews';
-import { officeTexts } from './strings/office';
-import { ownTexts } from './strings/own';
-import { settingsTexts } from './strings/settings';
-import { shellTexts } from './strings/shell';
-import { standaloneTexts } from './strings/standalone';
-import { supervisionTexts } from './strings/supervision';
-import type { Texts } from './strings/types';
+import { caseTexts } from './en/cases';
+import { codingTexts } from './en/coding';
+import { entryTexts } from './en/entry';
+import { errorTexts } from './en/errors';
+import { helpTexts } from './en/help';
+import { interviewTexts } from './en/interviews';
+import { officeTexts } from './en/office';
+import { ownTexts } from './en/own';
+import { settingsTexts } from './en/settings';
+import { shellTexts } from './en/shell';
+import { standaloneTexts } from './en/standalone';
+import { supervisionTexts } from './en/supervision';
+import type { Texts } from './en/types';
 
 export type TextTable = Readonly<Record<string, string>>;
 

@@ -1,4 +1,7 @@
 /** Checks the server's record of what a user may do, and answers from it what the screens ask. */
+
+import { createChecks, passes } from '../lib/check';
+import { isFilledText, isOffsetTimestamp, isRecord, isText } from '../lib/guards';
 import type {
   AccessActionContext,
   AccessActionUnit,
@@ -9,43 +12,21 @@ import type {
   IntakeAction,
   IntakeContext,
   LastChange,
-  RegisteredDeath,
   RegisteredDeathPage,
   SmartVaTarget,
 } from '../model/access';
 import { ApiError } from '../model/errors';
-import { isOffsetTimestamp, isRecord } from './records';
-
-type Check = (value: unknown) => boolean;
 
 /** The roles that supervise interviews. */
 export const SUPERVISION_ROLES: readonly string[] = ['interview_supervisor', 'data_manager'];
 
 const MAX_CHANGER_NAME = 128;
 
-const text: Check = (value) => typeof value === 'string';
-const filled: Check = (value) => typeof value === 'string' && value !== '';
-const flag: Check = (value) => typeof value === 'boolean';
-const oneOf =
-  (...values: unknown[]): Check =>
-  (value) =>
-    values.includes(value);
-const listOf =
-  (check: Check): Check =>
-  (value) =>
-    Array.isArray(value) && value.every(check);
-const optional =
-  (check: Check): Check =>
-  (value) =>
-    value === undefined || check(value);
-const orNull =
-  (check: Check): Check =>
-  (value) =>
-    value === null || check(value);
-const shape = (fields: Record<string, Check>): Check => {
-  const rules = Object.entries(fields);
-  return (value) => isRecord(value) && rules.every(([name, check]) => check(value[name]));
-};
+const checks = createChecks(() => new ApiError(200, 'malformed_response'));
+const { string: text, boolean: flag, number, record, oneOf, listOf, optional, nullable: orNull, where, guard } = checks;
+// The summary is stored as it came, with members that only later versions read.
+const shape = checks.openShape;
+const filled = guard(isFilledText);
 
 const actionUnit = shape({ org_unit_id: text, unit_code: text, unit_name: text, path: text });
 const actionContext = shape({
@@ -70,13 +51,13 @@ const smartVaTarget = shape({
   site_id: filled,
   org_unit_id: orNull(filled),
   form_id: filled,
-  form_updated_at: isOffsetTimestamp,
+  form_updated_at: guard(isOffsetTimestamp),
   options: shape({ country: filled, hiv: flag, malaria: flag, hce: flag, freetext: flag }),
-  options_digest: (value) => typeof value === 'string' && /^sha256:[0-9a-f]{64}$/.test(value),
+  options_digest: where(text, (digest) => /^sha256:[0-9a-f]{64}$/.test(digest)),
 });
 
-export const isAccessActionContext = (value: unknown): value is AccessActionContext => actionContext(value);
-export const isSmartVaTarget = (value: unknown): value is SmartVaTarget => smartVaTarget(value);
+export const isAccessActionContext = (value: unknown): value is AccessActionContext => passes(actionContext, value);
+export const isSmartVaTarget = (value: unknown): value is SmartVaTarget => passes(smartVaTarget, value);
 
 const grantFields = shape({
   role: text,
@@ -84,13 +65,11 @@ const grantFields = shape({
   active: flag,
   source: oneOf('assigned', 'self_coding'),
 });
-const grant: Check = (value) => {
-  if (!isRecord(value) || !grantFields(value)) return false;
-  const { role, scope, site_id, org_unit_id, unit_name, codes } = value;
-  if (scope === 'project_site' && !text(site_id)) return false;
-  if (scope === 'org_unit' && !(text(org_unit_id) && text(unit_name))) return false;
-  return !oneOf('coder', 'coding_tester', 'reviewer')(role) || flag(codes);
-};
+const grant = where(grantFields, ({ role, scope, site_id, org_unit_id, unit_name, codes }) => {
+  if (scope === 'project_site' && !isText(site_id)) return false;
+  if (scope === 'org_unit' && !(isText(org_unit_id) && isText(unit_name))) return false;
+  return !['coder', 'coding_tester', 'reviewer'].includes(role) || typeof codes === 'boolean';
+});
 
 const projectFields = shape({
   project_id: text,
@@ -122,7 +101,7 @@ const projectFields = shape({
   ),
   smartva_targets: optional(listOf(smartVaTarget)),
   units: optional(listOf(unit)),
-  levels: optional(listOf(shape({ level_code: text, level_name: text, depth: (value) => typeof value === 'number' }))),
+  levels: optional(listOf(shape({ level_code: text, level_name: text, depth: number }))),
 });
 
 const covers = (above: { path: string }, below: { path: string }) =>
@@ -143,11 +122,10 @@ function smartVaTargetsFit(project: AccessProject): boolean {
   });
 }
 
-const project: Check = (value) => {
-  if (!isRecord(value) || !projectFields(value)) return false;
+const project = where(projectFields, (value) => {
   if (value.has_tree && !(value.units && value.levels)) return false;
   return smartVaTargetsFit(value as unknown as AccessProject);
-};
+});
 
 const accessSummary = shape({
   user: shape({ user_id: text, name: text, coding_languages: optional(listOf(text)) }),
@@ -156,9 +134,7 @@ const accessSummary = shape({
   demo_coding: shape({ available: flag, project_ids: listOf(text) }),
   projects: listOf(project),
   training: optional(
-    orNull(
-      shape({ areas: listOf(text), pending: flag, project_id: orNull(text), project: optional(orNull(isRecord)) }),
-    ),
+    orNull(shape({ areas: listOf(text), pending: flag, project_id: orNull(text), project: optional(orNull(record)) })),
   ),
   account: optional(
     shape({
@@ -171,7 +147,7 @@ const accessSummary = shape({
 
 /** The value itself when all of it is as agreed; one broken rule refuses the whole summary. */
 export function parseAccessSummary(value: unknown): AccessSummary {
-  if (!accessSummary(value)) throw new ApiError(200, 'malformed_response');
+  accessSummary(value, 'access');
   return value as AccessSummary;
 }
 
@@ -181,7 +157,7 @@ const contextsOf = (place: Partial<AccessProject>, action: IntakeAction): Access
   return Array.isArray(contexts) ? contexts.filter(isAccessActionContext) : [];
 };
 const unitsOf = (place: Partial<AccessProject>): AccessUnit[] | undefined =>
-  Array.isArray(place.units) ? place.units.filter(unit) : undefined;
+  Array.isArray(place.units) ? place.units.filter((value) => passes(unit, value)) : undefined;
 
 export function accessCapabilities(access: AccessSummary): AccessCapabilities {
   const somewhere = (action: IntakeAction) => access.projects.some((place) => contextsOf(place, action).length > 0);
@@ -248,7 +224,7 @@ export function hasInterviewRegistrationAccess(
   );
 }
 
-const present: Check = (value) => typeof value === 'string' && value.trim() !== '';
+const present = where(text, (value) => value.trim() !== '');
 const textOrNull = optional(orNull(text));
 const registeredDeath = shape({
   death_id: present,
@@ -267,16 +243,17 @@ const registeredDeath = shape({
   last_contact_at: textOrNull,
   next_visit_at: textOrNull,
   updated_at: textOrNull,
-  age_years: optional(orNull(Number.isFinite)),
+  age_years: optional(orNull(number)),
+});
+
+const registeredDeathPage = shape({
+  deaths: where(listOf(registeredDeath), (rows) => new Set(rows.map((row) => row.death_id)).size === rows.length),
+  next_cursor: orNull(text),
 });
 
 export function parseRegisteredDeathPage(value: unknown): RegisteredDeathPage {
-  const page = shape({ deaths: listOf(registeredDeath), next_cursor: orNull(text) });
-  if (page(value)) {
-    const { deaths, next_cursor } = value as { deaths: RegisteredDeath[]; next_cursor: string | null };
-    if (new Set(deaths.map(({ death_id }) => death_id)).size === deaths.length) return { deaths, next_cursor };
-  }
-  throw new ApiError(200, 'malformed_response');
+  const { deaths, next_cursor } = registeredDeathPage(value, 'page');
+  return { deaths, next_cursor };
 }
 
 /** Who last changed a draft on the server; nothing when the note has no readable time. */

@@ -3,14 +3,15 @@
  * that has no token yet, and, with an empty base, the browser front end's requests to its own server with its cookie
  * session. Every reply ends as data or as an `ApiError` with the server's code.
  */
+
+import { isRecord, type JsonObject } from '../lib/guards';
 import { ApiError, type CsrfContext } from '../model/errors';
 import { ErrorCode } from './errorCodes';
 import { assertOnline, noteRequestOk, serverFetch } from './network';
 import { recordServerDate } from './phoneClock';
-import { isRecord, type JsonObject } from './records';
 
+export type { JsonObject } from '../lib/guards';
 export { ApiError, ApiError as ClientApiError, type CsrfContext } from '../model/errors';
-export type { JsonObject } from './records';
 
 export interface RequestOptions {
   method?: string | undefined;

@@ -4,8 +4,8 @@
  */
 import { uiTextKnown } from '../language/i18n';
 import { ApiError, OfflineError } from '../model/errors';
+import { APP_VERSION } from '../platform/appVersion';
 import { deviceModel } from '../platform/build';
-import { APP_VERSION } from './appVersion';
 import { networkSpell } from './network';
 
 export interface ErrorLogEntry {

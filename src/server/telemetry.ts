@@ -2,14 +2,15 @@
  * Usage counts that the user may agree to: launches, foreground time, errors and crashes per UTC day, sent once a day with
  * coarse facts about the hardware. Nothing is counted or kept before the user said yes, and a no deletes what was kept.
  */
+import { DAY_MS } from '../lib/dates';
+import { createTaskChain } from '../lib/taskChain';
+import { APP_VERSION } from '../platform/appVersion';
 import { nativeModule } from '../platform/build';
 import { randomUUID } from '../platform/crypto';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { deleteSecureItem, getSecureItem, setSecureItem } from '../platform/secureStore';
 import type { JsonReply, RequestOptions } from './api';
-import { APP_VERSION } from './appVersion';
 import { setPerformanceCrashCounter, setPerformanceErrorCounter } from './errorLog';
-import { createTaskChain } from './taskChain';
 import { isOrvoVariant } from './variant';
 
 export type TelemetryChoice = 'on' | 'off' | 'unasked';
@@ -30,7 +31,6 @@ const FLUSH_DAY_KEY = 'performance_telemetry_flush_day';
 const DATA_KEYS = [DAILY_KEY, BATCHES_KEY, FLUSH_DAY_KEY];
 
 const BATCH_PATH = '/api/v1/analytics/app/batches';
-const DAY_MS = 86_400_000;
 const LIMITS: DayCounts = { foreground_ms: DAY_MS, launches: 1000, crashes: 1000, errors: 1000 };
 const MAX_AGE_DAYS = 7;
 const MAX_BATCHES = 2;

@@ -1,8 +1,8 @@
 import { useRouter } from 'expo-router';
 import { Text } from 'react-native';
 import { goHome } from '../app-state/goHome';
-import { Button } from '../kit/phoneControls';
-import { Screen, useUiStyles } from '../kit/ui';
+import { Button } from '../kit/phone/phoneControls';
+import { Screen, useUiStyles } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 
 /** For a phone on which nothing can be coded. */

@@ -4,7 +4,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useAppState } from '../app-state/appState';
 import { heading } from '../kit/accessibility';
 import { useShell } from '../kit/shellContext';
-import { useTheme } from '../kit/theme';
+import { useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 import { resolveModeBanner } from './appMode';
 

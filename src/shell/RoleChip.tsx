@@ -1,7 +1,7 @@
 /** A role as a small coloured chip, alone or in the middle of a sentence. */
 import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
-import { radius, roleTone, spacing, useTheme } from '../kit/theme';
+import { radius, roleTone, spacing, useTheme } from '../kit/theme/theme';
 import { type TextParams, t } from '../language/i18n';
 import { roleLabelKey } from './roles';
 

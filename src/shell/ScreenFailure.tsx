@@ -2,9 +2,9 @@
 import { useRouter } from 'expo-router';
 import { Component, type ReactNode } from 'react';
 import { goHome } from '../app-state/goHome';
+import { StateView } from '../kit/phone/stateViews';
 import { t } from '../language/i18n';
 import { describeError, recordError, recordPerformanceCrash } from '../server/errorLog';
-import { StateView } from './stateViews';
 
 interface BoundaryProps {
   children: ReactNode;

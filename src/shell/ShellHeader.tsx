@@ -5,18 +5,18 @@ import { ActivityIndicator, type HostInstance, Image, StyleSheet, Text, useWindo
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import appIcon from '../../assets/icon.png';
 import { useAppState } from '../app-state/appState';
+import { useAccount } from '../app-state/useAccount';
 import { heading } from '../kit/accessibility';
 import { Icon, type IconName, icons } from '../kit/icons';
+import { focusForAccessibility } from '../kit/phone/ui';
 import { type SyncSummary, useShell } from '../kit/shellContext';
 import { Touchable } from '../kit/Touchable';
-import { controls, radius, spacing, useTheme } from '../kit/theme';
-import { focusForAccessibility } from '../kit/ui';
+import { controls, radius, spacing, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import DemoBadge from './demoTitle';
-import { LanguageButton } from './LanguageButton';
 import { canTryDorisDemo, homeRoute, isPreLoginRoute, routeOf, showNativeBackTitle } from './navigation';
-import { useAccount } from './useAccount';
+import { LanguageButton } from './sheets/LanguageButton';
 
 /** Large system texts would push the controls off a narrow screen. */
 const MOST_ENLARGED = 1.3;

@@ -3,18 +3,19 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { UNKNOWN_SERVER } from '../accounts/accounts';
 import { useAppState } from '../app-state/appState';
+import { useAccount } from '../app-state/useAccount';
+import { IosDatePickerHost } from '../kit/phone/iosDate';
+import { useKeyboardOpen } from '../kit/phone/keyboard';
 import { type SheetName, ShellContext, type ShellContextValue } from '../kit/shellContext';
+import { useToast } from '../kit/toasts';
 import { t } from '../language/i18n';
 import type { AccountRecord, DeviceRecord } from '../model/account';
 import { openAddress } from '../platform/dialogs';
 import { flushErrors, setErrorRoute } from '../server/errorLog';
 import { isPlayDistribution } from '../server/variant';
-import { isUnlocked } from '../store/interviewerDb';
-import { AccountSheet } from './AccountSheet';
-import { installErrorLog } from './errorLogWriter';
-import { HelpSheet } from './HelpSheet';
-import { IosDatePickerHost } from './iosDate';
-import { useKeyboardOpen } from './keyboard';
+import { isUnlocked } from '../store/db/interviewerDb';
+import { installErrorLog } from './background/errorLogWriter';
+import { checkForUpdateDaily } from './background/updateCheck';
 import { useMode } from './ModeBanner';
 import {
   isPreLoginRoute,
@@ -24,11 +25,10 @@ import {
   showNativeHeader,
   showNativeTabs,
 } from './navigation';
-import { SyncSheet } from './SyncSheet';
-import { useShellSync } from './shellSync';
-import { useToast } from './toasts';
-import { checkForUpdateDaily } from './updateCheck';
-import { useAccount } from './useAccount';
+import { AccountSheet } from './sheets/AccountSheet';
+import { HelpSheet } from './sheets/HelpSheet';
+import { SyncSheet } from './sheets/SyncSheet';
+import { useShellSync } from './sheets/shellSync';
 
 /** The server that the account's requests go to; none while there is nobody to ask. */
 function liveServer(account: AccountRecord | undefined, device: DeviceRecord | undefined): string | undefined {

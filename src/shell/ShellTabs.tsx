@@ -3,15 +3,15 @@ import { useGlobalSearchParams, useNavigationContainerRef, usePathname, useRoute
 import { useCallback, useEffect } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useAccount } from '../app-state/useAccount';
 import { Icon, icons } from '../kit/icons';
 import { useShell } from '../kit/shellContext';
 import { Touchable } from '../kit/Touchable';
-import { radius, useTheme } from '../kit/theme';
+import { radius, useTheme } from '../kit/theme/theme';
+import { useToastClearance } from '../kit/toasts';
 import { t } from '../language/i18n';
 import { onBackKey } from '../platform/input';
 import { activeNativeTab, isNativeTabRoot, type NativeTab, nativeTabs, routeOf, tabMove } from './navigation';
-import { useToastClearance } from './toasts';
-import { useAccount } from './useAccount';
 
 const BAR_HEIGHT = 56;
 /** These screens need the room for themselves. */

@@ -1,7 +1,7 @@
 /** Marks a public demonstration, so that nobody takes it for the real thing. */
 import { StyleSheet, Text, View } from 'react-native';
 import { isDemoServer } from '../accounts/accountServer';
-import { radius, spacing, ui, uiHighContrast, useTheme } from '../kit/theme';
+import { radius, spacing, ui, uiHighContrast, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 
 export const DEMO_TITLE_PREFIX = 'DEMO - ';

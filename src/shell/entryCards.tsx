@@ -5,16 +5,16 @@ import { Text } from 'react-native';
 import { refreshAccessSummary } from '../accounts/accessRefresh';
 import { authedRequest } from '../accounts/authedRequest';
 import { useAppState } from '../app-state/appState';
+import { useIcd11DorisPreference } from '../app-state/icd11Doris';
 import { errorText } from '../kit/errorText';
 import { icons } from '../kit/icons';
-import { Button, ErrorText } from '../kit/phoneControls';
-import { Card, ListRow, SeparatedRows } from '../kit/phoneLists';
-import { useUiStyles } from '../kit/ui';
+import { Button, ErrorText } from '../kit/phone/phoneControls';
+import { Card, ListRow, SeparatedRows } from '../kit/phone/phoneLists';
+import { useUiStyles } from '../kit/phone/ui';
+import { displayProjectName } from '../kit/projectName';
 import { t } from '../language/i18n';
 import { TRAINING_ROUTES } from '../server/training';
-import { useIcd11DorisPreference } from './icd11Doris';
 import { SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE } from './navigation';
-import { displayProjectName } from './projectName';
 
 export { displayProjectName, SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE };
 

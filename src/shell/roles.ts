@@ -1,6 +1,6 @@
 /** Who may do what, in words and as pages: read from the user's access summary, for menus, chips and landing pages. */
 import type { AccessGrant, AccessProject, AccessSite, AccessSummary } from '../model/access';
-import type { ClientBootstrap } from '../server/intakeRequests';
+import type { ClientBootstrap } from '../server/browser/intakeRequests';
 import { isInternalPlaceholderUnit } from '../server/orgUnits';
 
 type Translate = (key: string, params?: Readonly<Record<string, unknown>>) => string;

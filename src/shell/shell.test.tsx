@@ -5,10 +5,8 @@ import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
-import { connectTestPhone } from '../accounts/testPhone';
 import type { SyncServices } from '../app-state/services';
-import { openPages, type TestPages } from '../app-state/testPages';
-import { Screen } from '../kit/ui';
+import { Screen } from '../kit/phone/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
 import { setNetworkState } from '../platform/network.node';
@@ -18,9 +16,11 @@ import {
   resetPerformanceTelemetry,
   setPerformanceTelemetryEnabled,
 } from '../server/telemetry';
-import { runInTransaction } from '../store/dbTransaction';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/interviewerDb';
-import { allErrors } from './errorLogWriter';
+import { runInTransaction } from '../store/db/dbTransaction';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { openPages, type TestPages } from '../testing/testPages';
+import { connectTestPhone } from '../testing/testPhone';
+import { allErrors } from './background/errorLogWriter';
 import { RootLayout } from './RootLayout';
 
 const { interviewer, colleague, reporter, termsToAccept, password } = PRACTICE;

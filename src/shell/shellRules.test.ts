@@ -1,15 +1,16 @@
 // The smaller rules of the frame around the screens.
+
+import { isIcd11DorisEnabled, resetIcd11DorisPreference, setIcd11DorisEnabled } from '../app-state/icd11Doris';
+import { displayProjectName } from '../kit/projectName';
 import type { AccountRecord } from '../model/account';
 import { resetBuild } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { screen } from '../platform/screen.node';
 import { resetSecureStore, secureItems } from '../platform/secureStore.node';
 import { type ModeSituation, resolveModeBanner } from './appMode';
-import { clockMessage } from './clockText';
-import { faqEntries, helpContent, helpGuideUrl, helpScreenFor } from './help';
-import { isIcd11DorisEnabled, resetIcd11DorisPreference, setIcd11DorisEnabled } from './icd11Doris';
-import { displayProjectName } from './projectName';
-import { createScreenCaptureBlock, screenshotsAllowed } from './screenCapture';
+import { createScreenCaptureBlock, screenshotsAllowed } from './background/screenCapture';
+import { clockMessage } from './gates/clockText';
+import { faqEntries, helpContent, helpGuideUrl, helpScreenFor } from './sheets/help';
 
 afterEach(resetBuild);
 

@@ -1,6 +1,6 @@
 import { t } from '../language/i18n';
 import { showAlert } from '../platform/dialogs';
-import { unsentWorkKinds } from '../store/interviewerDb';
+import { unsentWorkKinds } from '../store/db/interviewerDb';
 
 const SIGN_OUT_KINDS = [
   ['interviews', 'unsentKindInterviews'],

@@ -3,9 +3,9 @@ import { signOut } from '../accounts/signOut';
 import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
+import { useToast } from '../kit/toasts';
 import { t } from '../language/i18n';
 import { confirmSignOut } from './signOutQuestion';
-import { useToast } from './toasts';
 
 /** Asks first. Signing out locks, which leads home; there a toast says when it failed, as it would look done otherwise. */
 export function useSignOut(): (userId: string) => void {

@@ -1,11 +1,11 @@
 /** Asks for the interviewer's profile: when standalone mode is set up, and wherever the profile is changed later. */
 import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
-import { Button, ChoiceRow, FieldHint, FieldLabel, TextField, TextLink } from '../kit/phoneControls';
-import { Card, Notice, SeparatedRows } from '../kit/phoneLists';
-import { controls, spacing } from '../kit/theme';
-import { useUiStyles } from '../kit/ui';
-import { formatWhen } from '../kit/when';
+import { Button, ChoiceRow, FieldHint, FieldLabel, TextField, TextLink } from '../kit/phone/phoneControls';
+import { Card, Notice, SeparatedRows } from '../kit/phone/phoneLists';
+import { useUiStyles } from '../kit/phone/ui';
+import { controls, spacing } from '../kit/theme/theme';
+import { formatWhen } from '../language/dateText';
 import { t } from '../language/i18n';
 import type { MortalityLevel, OfflineProfile, ProfileSex, RequiredProfileField } from './offlineProfile';
 

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Text } from 'react-native';
 import { RedirectHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
-import { Screen, useUiStyles } from '../kit/ui';
+import { Screen, useUiStyles } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 import { isOrvoPhone } from '../server/variant';
 import { OfflineProfileForm } from './OfflineProfileForm';

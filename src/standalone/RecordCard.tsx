@@ -1,12 +1,12 @@
 /** One interview on the standalone home: whose it is, how far it is, and its next step. */
 import { Text, View } from 'react-native';
-import { Button } from '../kit/phoneControls';
-import { Card, DetailsChip, Notice } from '../kit/phoneLists';
-import { sexLabel } from '../kit/sexLabel';
-import { spacing, useTheme } from '../kit/theme';
-import { useUiStyles } from '../kit/ui';
-import { formatWhen } from '../kit/when';
+import { Button } from '../kit/phone/phoneControls';
+import { Card, DetailsChip, Notice } from '../kit/phone/phoneLists';
+import { useUiStyles } from '../kit/phone/ui';
+import { spacing, useTheme } from '../kit/theme/theme';
+import { formatWhen } from '../language/dateText';
 import { t } from '../language/i18n';
+import { sexLabel } from '../language/sexLabel';
 import { heldText } from './adoption';
 import { isOverAgeLimit } from './backupReminder';
 import { STANDALONE_AGE_WARNING_DAYS } from './project';

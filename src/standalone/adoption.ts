@@ -6,15 +6,15 @@ import { t } from '../language/i18n';
 import type { AccessSummary } from '../model/access';
 import type { AccountRecord, DeviceRecord } from '../model/account';
 import type { StoreHandle } from '../model/storeHandle';
-import { loadConsents } from '../store/consentStore';
-import { completedDrafts } from '../store/draftLists';
-import { getMeta, metaByPrefix, setMeta } from '../store/meta';
-import { META } from '../store/metaKeys';
-import type { OfflineCodingRecord } from '../store/offlineCodingRows';
-import { isCodingStale, offlineCodingBody } from '../sync/sentCoding';
-import { isUploadable, sentAnswers } from '../sync/submission';
-import { uploadQueuedWork } from '../sync/uploadQueue';
-import type { UploadRunResult } from '../sync/uploadRun';
+import { loadConsents } from '../store/consent/consentStore';
+import { getMeta, metaByPrefix, setMeta } from '../store/db/meta';
+import { META } from '../store/db/metaKeys';
+import { completedDrafts } from '../store/drafts/draftLists';
+import type { OfflineCodingRecord } from '../store/drafts/offlineCodingRows';
+import { isCodingStale, offlineCodingBody } from '../sync/upload/sentCoding';
+import { isUploadable, sentAnswers } from '../sync/upload/submission';
+import { uploadQueuedWork } from '../sync/upload/uploadQueue';
+import type { UploadRunResult } from '../sync/upload/uploadRun';
 import { getOfflineProfile, type OfflineProfile } from './offlineProfile';
 
 export interface AdoptionRecord {

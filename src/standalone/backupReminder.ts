@@ -1,11 +1,10 @@
 // Records of standalone mode exist only on this phone: when the user is reminded to back them up.
+import { DAY_MS } from '../lib/dates';
 import type { StoreHandle } from '../model/storeHandle';
-import { getMeta } from '../store/meta';
+import { getMeta } from '../store/db/meta';
 import { BACKUP_REMINDER_DAYS, STANDALONE_AGE_WARNING_DAYS } from './project';
 
 export const LAST_BACKUP_META_KEY = 'standalone:last_backup_at';
-
-const DAY_MS = 24 * 60 * 60 * 1000;
 
 export async function lastBackupAt(db: StoreHandle): Promise<string | null> {
   const time = await getMeta(db, LAST_BACKUP_META_KEY);

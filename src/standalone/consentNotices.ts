@@ -1,12 +1,13 @@
 // Consent in standalone interviews: the built-in notice, whose text the user may replace. The text is one for the whole
 // phone.
+
+import { isRecord } from '../lib/guards';
 import type { ConsentConfig } from '../model/consent';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
-import { isRecord } from '../server/records';
-import { WITHOUT_INFORMANT } from '../store/consentConfig';
-import { computeUtf8Sha256HexSync } from '../store/noticeDigest';
-import { fillPlaceholders, getStandaloneConsentNotice, type NoticeNames } from '../store/standaloneConsent';
-import { consentNoticeBundle } from '../store/standaloneNotice';
+import { WITHOUT_INFORMANT } from '../store/consent/consentConfig';
+import { computeUtf8Sha256HexSync } from '../store/consent/noticeDigest';
+import { fillPlaceholders, getStandaloneConsentNotice, type NoticeNames } from '../store/consent/standaloneConsent';
+import { consentNoticeBundle } from '../store/consent/standaloneNotice';
 
 export const STANDALONE_NOTICE_LANGUAGES = ['en', 'hi'] as const;
 export const MAX_STANDALONE_NOTICE_LENGTH = 20_000;

@@ -1,11 +1,11 @@
 // Who interviews on this phone and how common HIV and malaria are around it. No server tells a standalone interview any of
 // this, so the user enters it once per phone.
 import { t } from '../language/i18n';
+import { isFilledText, isRecord } from '../lib/guards';
 import type { Answers, InterviewPrefill } from '../model/draft';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
-import { isFilledText, isRecord } from '../server/records';
 import { isOrvoPhone } from '../server/variant';
-import { interviewerNameFromAccount } from '../store/interviewerRecall';
+import { interviewerNameFromAccount } from '../store/drafts/interviewerRecall';
 
 export type ProfileSex = 'male' | 'female' | 'other';
 export type MortalityLevel = 'none' | 'low' | 'high';

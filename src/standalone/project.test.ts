@@ -1,7 +1,7 @@
 import { withDefinitionPin } from '../model/draft';
 import { resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';
-import { createDraftStore } from '../store/drafts';
-import { openTestStore, testDraft } from '../store/testStore';
+import { createDraftStore } from '../store/drafts/drafts';
+import { openTestStore, testDraft } from '../testing/testStore';
 import {
   loadStandaloneNoticeSettings,
   saveStandaloneNoticeSettings,

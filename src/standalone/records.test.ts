@@ -2,11 +2,11 @@ import type { AccessSummary } from '../model/access';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { sha256HexSync } from '../platform/crypto';
-import { markCompleted, setDraftUploadIssue } from '../store/draftLifecycle';
-import { createDraftStore } from '../store/drafts';
-import { setMeta } from '../store/meta';
-import { type OfflineCodingRecord, saveOfflineCoding } from '../store/offlineCodingRows';
-import { openTestStore, testDraft } from '../store/testStore';
+import { setMeta } from '../store/db/meta';
+import { markCompleted, setDraftUploadIssue } from '../store/drafts/draftLifecycle';
+import { createDraftStore } from '../store/drafts/drafts';
+import { type OfflineCodingRecord, saveOfflineCoding } from '../store/drafts/offlineCodingRows';
+import { openTestStore, testDraft } from '../testing/testStore';
 import {
   adoptionOffer,
   adoptionSites,

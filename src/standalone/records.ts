@@ -1,8 +1,8 @@
 // The interviews of a standalone account, as its home screen lists them.
 import type { UploadIssue } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
-import { META } from '../store/metaKeys';
-import type { OfflineCodingRecord } from '../store/offlineCodingRows';
+import { META } from '../store/db/metaKeys';
+import type { OfflineCodingRecord } from '../store/drafts/offlineCodingRows';
 import { isStandaloneId } from './project';
 
 interface DeceasedIdentity {

@@ -1,10 +1,11 @@
 // What SmartVA has to know of the place of death. Frozen with each interview, so that a result computed later still refers
 // to the options under which the interview was made. Snapshots are compared and hashed as JSON text: the order of their
 // members is part of them.
+
+import { isRecord } from '../lib/guards';
 import type { SmartVaTarget } from '../model/access';
 import type { Answers } from '../model/draft';
 import { sha256Hex } from '../platform/crypto';
-import { isRecord } from '../server/records';
 import type { OfflineProfile } from './offlineProfile';
 import { STANDALONE_SMARTVA_DEFAULTS } from './project';
 

@@ -5,8 +5,8 @@ import {
   WHO_VA_2022_TRANSLATIONS,
 } from '@corvelle/quellform/who2022/translations';
 import type { StoreHandle } from '../model/storeHandle';
-import { getMeta, setMeta } from '../store/meta';
-import { translationKey } from '../sync/questionnaireTranslations';
+import { getMeta, setMeta } from '../store/db/meta';
+import { translationKey } from '../sync/reference/questionnaireTranslations';
 
 interface StandaloneTranslations {
   translations: TranslationPack | null;

@@ -1,91 +1,54 @@
-import { useFocusEffect } from 'expo-router';
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useIsFocused } from 'expo-router';
+import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
-import type { StoreHandle } from '../model/storeHandle';
-import { retryHeldDraft } from '../store/draftLifecycle';
-import { openInterviewerDb } from '../store/interviewerDb';
-import { sweepExportLeftovers } from '../store/sharedFiles';
+import { useLoad } from '../lib/useLoad';
+import { useNow } from '../lib/useNow';
+import { openInterviewerDb } from '../store/db/interviewerDb';
+import { retryHeldDraft } from '../store/drafts/draftLifecycle';
+import { sweepExportLeftovers } from '../store/media/sharedFiles';
 import { lastBackupAt } from './backupReminder';
-import { profileOrNone, type RequiredProfileField, standaloneProfileMissing } from './offlineProfile';
+import { profileOrNone, standaloneProfileMissing } from './offlineProfile';
 import { standaloneProjectId } from './project';
-import { listStandaloneRecords, type RecordStatus, recordStatus, type StandaloneRecord } from './records';
-
-const CLOCK_MS = 60_000;
-
-interface Loaded {
-  db: StoreHandle;
-  records: StandaloneRecord[];
-  lastBackup: string | null;
-}
-
-/** The time, read anew every minute. */
-function useNow(): number {
-  const [now, setNow] = useState(Date.now);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(Date.now()), CLOCK_MS);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
-}
+import { listStandaloneRecords, type RecordStatus, recordStatus } from './records';
 
 export function useStandaloneHome(userId: string) {
   const { lockVersion } = useAppState();
   const now = useNow();
-  const [loaded, setLoaded] = useState<Loaded>();
+  const paused = !useIsFocused();
   const [tab, setTab] = useState<RecordStatus>();
-  const [error, setError] = useState('');
-  /** Unknown until the profile has been read. */
-  const [missing, setMissing] = useState<RequiredProfileField[]>();
-  const latestLoad = useRef(0);
 
   useEffect(() => void sweepExportLeftovers(), []);
 
-  const load = useCallback(async () => {
-    latestLoad.current += 1;
-    const turn = latestLoad.current;
-    try {
+  const { data, error, reload } = useLoad(
+    [userId],
+    async () => {
       const db = await openInterviewerDb(userId);
       const [records, lastBackup] = await Promise.all([
         listStandaloneRecords(db, standaloneProjectId(userId)),
         lastBackupAt(db),
       ]);
-      if (turn !== latestLoad.current) return;
-      setLoaded({ db, records, lastBackup });
-      setTab(
-        (chosen) => chosen ?? (records.some((record) => recordStatus(record) === 'pending') ? 'pending' : 'progress'),
-      );
-      setError('');
-    } catch (failure) {
-      if (turn === latestLoad.current) setError(errorText(failure));
-    }
-  }, [userId]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: lockVersion steps whenever the stored data may have changed
-  useFocusEffect(useCallback(() => void load(), [load, lockVersion]));
-
-  useFocusEffect(
-    useCallback(() => {
-      let focused = true;
-      void profileOrNone().then((profile) => focused && setMissing(standaloneProfileMissing(profile)));
-      return () => {
-        focused = false;
-      };
-    }, []),
+      return { db, records, lastBackup };
+    },
+    { paused, version: lockVersion, errorText },
   );
+  const { data: missing } = useLoad([], async () => standaloneProfileMissing(await profileOrNone()), { paused });
+  // Only the first load chooses the tab.
+  if (data && !tab) setTab(data.records.some((record) => recordStatus(record) === 'pending') ? 'pending' : 'progress');
 
   return {
     now,
-    records: loaded?.records,
-    lastBackup: loaded?.lastBackup ?? null,
+    records: data?.records,
+    lastBackup: data?.lastBackup ?? null,
     tab: tab ?? 'progress',
     setTab,
-    error,
+    error: error?.text ?? '',
+    /** Unknown until the profile has been read. */
     missing,
     async sendAgain(draftId: string): Promise<void> {
-      if (!loaded) return;
-      await retryHeldDraft(loaded.db, draftId);
-      await load();
+      if (!data) return;
+      await retryHeldDraft(data.db, draftId);
+      await reload();
     },
   };
 }

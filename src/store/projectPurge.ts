@@ -1,6 +1,6 @@
 import type { StoreHandle } from '../model/storeHandle';
-import { projectMetaKey } from './meta';
-import { invalidateProjectStoreGeneration, waitForProjectStoreWrites } from './projectStoreGuard';
+import { projectMetaKey } from './db/meta';
+import { invalidateProjectStoreGeneration, waitForProjectStoreWrites } from './db/projectStoreGuard';
 
 /** What is needed of the account's cache of questionnaire definitions. */
 interface DefinitionCache {

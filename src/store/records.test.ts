@@ -1,9 +1,9 @@
-import { markCompleted, retryHeldDraft, setDraftUploadIssue } from './draftLifecycle';
-import { createDraftStore } from './drafts';
-import { getMeta, setMeta } from './meta';
-import * as quality from './narrativeQuality';
-import * as coding from './offlineCodingRows';
-import { openTestStore, testCoding, testDraft } from './testStore';
+import { openTestStore, testCoding, testDraft } from '../testing/testStore';
+import { getMeta, setMeta } from './db/meta';
+import { markCompleted, retryHeldDraft, setDraftUploadIssue } from './drafts/draftLifecycle';
+import { createDraftStore } from './drafts/drafts';
+import * as quality from './drafts/narrativeQuality';
+import * as coding from './drafts/offlineCodingRows';
 
 test('a value of a project and one of the account never meet, and a stored null is not an absent key', async () => {
   const db = await openTestStore();

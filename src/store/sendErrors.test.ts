@@ -1,6 +1,6 @@
 import { ApiError } from '../model/errors';
+import { openTestStore } from '../testing/testStore';
 import * as send from './sendErrors';
-import { openTestStore } from './testStore';
 
 const refusal = (status: number, payload: Record<string, unknown>) =>
   new ApiError(status, 'code', undefined, undefined, payload);

@@ -1,10 +1,11 @@
 // Why the last attempt to send an item failed.
+
+import { isRecord, isText } from '../lib/guards';
 import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { describeError, recordError } from '../server/errorLog';
-import { isRecord, isText } from '../server/records';
-import { deleteMeta, metaByPrefix, setMeta } from './meta';
-import { META } from './metaKeys';
+import { deleteMeta, metaByPrefix, setMeta } from './db/meta';
+import { META } from './db/metaKeys';
 
 const MAX_MESSAGE = 500;
 const MAX_FIELDS = 20;

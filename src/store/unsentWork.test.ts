@@ -1,7 +1,7 @@
 import { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
+import { openTestStore } from '../testing/testStore';
 import { noteSendError } from './sendErrors';
-import { openTestStore } from './testStore';
 import { summariseWork } from './unsentWork';
 
 let db: StoreHandle;

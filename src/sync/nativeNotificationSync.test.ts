@@ -3,9 +3,9 @@ import { refreshAccessSummary } from '../accounts/accessRefresh';
 import { subscribeAccessChanges } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { markNotificationSyncPending, readNotificationState } from '../accounts/notificationState';
-import { connectTestPhone } from '../accounts/testPhone';
 import type { StoreHandle } from '../model/storeHandle';
-import { createInterviewerDb, deleteInterviewerDb, unlockedDb } from '../store/interviewerDb';
+import { createInterviewerDb, deleteInterviewerDb, unlockedDb } from '../store/db/interviewerDb';
+import { connectTestPhone } from '../testing/testPhone';
 import { createNativeSync } from './nativeNotificationSync';
 
 const { interviewer, reporter, password } = PRACTICE;

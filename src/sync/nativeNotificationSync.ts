@@ -19,10 +19,10 @@ import type { AccessSummary } from '../model/access';
 import { ApiError, isSessionEnd, NotInSlotError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { ErrorCode } from '../server/errorCodes';
-import { isUnlocked } from '../store/interviewerDb';
-import type { UploadOptions } from './uploadRun';
+import { isUnlocked } from '../store/db/interviewerDb';
+import type { UploadOptions } from './upload/uploadRun';
 
-export type { ServerKeptUpload } from './uploadRun';
+export type { ServerKeptUpload } from './upload/uploadRun';
 
 export interface NativeSyncHandlers extends Omit<UploadOptions, 'standalone'> {
   onDraftConflict?: ((draftId: string) => void) | undefined;

@@ -3,26 +3,26 @@ import { createHash } from 'node:crypto';
 import type { ContactOutcome, RegistrationFields } from '../model/cases';
 import type { Answers, DraftCompletion } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
-import { REFERENCE_PREFIX, saveAttachment } from '../store/attachmentStore';
-import { deleteAction, listActions, queueAction } from '../store/caseActions';
-import { saveRegistrationConsent } from '../store/consentStore';
-import { markCompleted, retryHeldDraft } from '../store/draftLifecycle';
-import { countUnsentWork, listDrafts } from '../store/draftLists';
-import { listRegistrations, saveRegistration } from '../store/registrations';
+import { deleteAction, listActions, queueAction } from '../store/cases/caseActions';
+import { listRegistrations, saveRegistration } from '../store/cases/registrations';
+import { saveRegistrationConsent } from '../store/consent/consentStore';
+import { markCompleted, retryHeldDraft } from '../store/drafts/draftLifecycle';
+import { countUnsentWork, listDrafts } from '../store/drafts/draftLists';
+import { REFERENCE_PREFIX, saveAttachment } from '../store/media/attachmentStore';
 import { sendRefusals } from '../store/sendErrors';
 import { summariseWork } from '../store/unsentWork';
-import { syncQueuedRevisions } from './revisionSync';
+import { keepStormTime, startStorm, stormSeeds } from '../testing/testStorm';
+import { askConsent, DECEASED, photo, queueDeath, queueInterview } from '../testing/testWork';
+import { syncQueuedRevisions } from './drafts/revisionSync';
 import {
   beginRevision,
   createRevisionDraftStore,
   listLocalRevisions,
   queueRevision,
   reopenRevision,
-} from './revisions';
+} from './drafts/revisions';
 import { syncDrafts } from './sync';
-import { keepStormTime, startStorm, stormSeeds } from './testStorm';
-import { askConsent, DECEASED, photo, queueDeath, queueInterview } from './testWork';
-import { uploadQueuedWork } from './uploadQueue';
+import { uploadQueuedWork } from './upload/uploadQueue';
 
 const RUNS = 14;
 const PROJECT = 'RIVER';

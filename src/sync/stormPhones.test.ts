@@ -3,17 +3,17 @@
 import type { Answers, DraftRow } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { recordServerDate } from '../server/phoneClock';
-import { listCases } from '../store/cases';
-import { draftForCase } from '../store/draftLists';
-import { createDraftStore } from '../store/drafts';
-import { holdDraftOpen } from '../store/openDrafts';
-import { testDraft } from '../store/testStore';
-import { fetchCaseDetail } from './caseList';
-import { reconcileCaseDraft } from './draftSync';
+import { listCases } from '../store/cases/cases';
+import { draftForCase } from '../store/drafts/draftLists';
+import { createDraftStore } from '../store/drafts/drafts';
+import { holdDraftOpen } from '../store/drafts/openDrafts';
+import { testDraft } from '../testing/testStore';
+import { keepStormTime, startStorm, stormSeeds } from '../testing/testStorm';
+import { queueDeath } from '../testing/testWork';
+import { reconcileCaseDraft } from './drafts/draftSync';
+import { fetchCaseDetail } from './reference/caseList';
 import { syncDrafts } from './sync';
-import { keepStormTime, startStorm, stormSeeds } from './testStorm';
-import { queueDeath } from './testWork';
-import { uploadQueuedWork } from './uploadQueue';
+import { uploadQueuedWork } from './upload/uploadQueue';
 
 const ROUNDS = 30;
 const PROJECT = 'RIVER';

@@ -1,15 +1,15 @@
 import { PRACTICE } from '../../practice-server/accounts';
 import { answerRequestsWith } from '../platform/http.node';
-import { listCases } from '../store/cases';
-import { getDraftRow } from '../store/draftLists';
-import { createDraftStore } from '../store/drafts';
-import { createInterviewerDb, deleteInterviewerDb, openInterviewerDb } from '../store/interviewerDb';
-import { testDraft } from '../store/testStore';
+import { listCases } from '../store/cases/cases';
+import { createInterviewerDb, deleteInterviewerDb, openInterviewerDb } from '../store/db/interviewerDb';
+import { getDraftRow } from '../store/drafts/draftLists';
+import { createDraftStore } from '../store/drafts/drafts';
+import { signInTestInterviewer } from '../testing/testInterviewer';
+import { testDraft } from '../testing/testStore';
+import { queueDeath, queueInterview } from '../testing/testWork';
 import { createNativeSync } from './nativeNotificationSync';
-import { refreshReferenceData } from './referenceData';
+import { refreshReferenceData } from './reference/referenceData';
 import { sendQueuedWork, syncInterviewer } from './sync';
-import { signInTestInterviewer } from './testInterviewer';
-import { queueDeath, queueInterview } from './testWork';
 
 const { projectId, siteId } = PRACTICE.projects.flat;
 const INTERVIEW = '8d7a3c52-5c0e-4f3b-9a2f-0d5c1e6b7a90';

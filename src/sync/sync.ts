@@ -1,29 +1,29 @@
 /** The full synchronisation of one account: everything is sent, then everything that changed elsewhere is fetched. */
 import { authedRequest } from '../accounts/authedRequest';
 import { sendQueuedProfileDeletions } from '../accounts/profileDeletion';
+import { isUuid } from '../lib/guards';
 import type { AccessSummary } from '../model/access';
 import type { ApiError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { INTAKE_API } from '../server/api';
-import { isUuid } from '../server/records';
-import { setDraftUploadIssue } from '../store/draftLifecycle';
+import { listRegistrations } from '../store/cases/registrations';
+import { setDraftUploadIssue } from '../store/drafts/draftLifecycle';
 import {
   countDrafts,
   draftIds,
   draftUniqueIds,
   type SyncableDraft,
   unfinishedDraftsForSync,
-} from '../store/draftLists';
-import { listRegistrations } from '../store/registrations';
-import { refreshCases } from './caseList';
-import { concernsOneDraft, syncDraftSnapshot } from './draftSync';
-import { type DefinitionRefreshEntry, refreshAuthorizedProjectDefinitions } from './projectDefinitions';
-import { refreshReferenceData } from './referenceData';
-import { syncQueuedRevisions } from './revisionSync';
-import { isSynchronised, readSyncItem } from './syncItem';
-import { isDemoLimit, isFatalUploadError, warnRefused } from './uploadErrors';
-import { uploadQueuedWork } from './uploadQueue';
-import type { UploadOptions, UploadRunResult } from './uploadRun';
+} from '../store/drafts/draftLists';
+import { concernsOneDraft, syncDraftSnapshot } from './drafts/draftSync';
+import { syncQueuedRevisions } from './drafts/revisionSync';
+import { isSynchronised, readSyncItem } from './drafts/syncItem';
+import { refreshCases } from './reference/caseList';
+import { type DefinitionRefreshEntry, refreshAuthorizedProjectDefinitions } from './reference/projectDefinitions';
+import { refreshReferenceData } from './reference/referenceData';
+import { isDemoLimit, isFatalUploadError, warnRefused } from './upload/uploadErrors';
+import { uploadQueuedWork } from './upload/uploadQueue';
+import type { UploadOptions, UploadRunResult } from './upload/uploadRun';
 
 /** Lists other than the first are left out when they are empty. */
 export interface InterviewerSyncResult {

@@ -1,1 +1,1 @@
-export { TrainingCoding as default } from '../../../src/screens';
+export { TrainingCoding as default } from '../../../src/boot/screens';

@@ -1,5 +1,5 @@
-import { TrainingCaseScreen } from '../../../src/browserScreens';
-import { BrowserOnly } from '../../../src/routeViews';
+import { TrainingCaseScreen } from '../../../src/boot/browserScreens';
+import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingInterviewCaseRoute() {
   return <BrowserOnly Screen={TrainingCaseScreen} />;

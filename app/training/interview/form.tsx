@@ -1,5 +1,5 @@
-import { TrainingFormScreen } from '../../../src/browserScreens';
-import { BrowserOnly } from '../../../src/routeViews';
+import { TrainingFormScreen } from '../../../src/boot/browserScreens';
+import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingInterviewFormRoute() {
   return <BrowserOnly Screen={TrainingFormScreen} />;

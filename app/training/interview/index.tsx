@@ -1,5 +1,5 @@
-import { TrainingInterviewScreen } from '../../../src/browserScreens';
-import { BrowserOnly } from '../../../src/routeViews';
+import { TrainingInterviewScreen } from '../../../src/boot/browserScreens';
+import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingInterviewRoute() {
   return <BrowserOnly Screen={TrainingInterviewScreen} />;

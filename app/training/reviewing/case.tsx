@@ -1,5 +1,5 @@
-import { TrainingReviewingCaseScreen } from '../../../src/browserScreens';
-import { BrowserOnly } from '../../../src/routeViews';
+import { TrainingReviewingCaseScreen } from '../../../src/boot/browserScreens';
+import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingReviewingCaseRoute() {
   return <BrowserOnly Screen={TrainingReviewingCaseScreen} />;

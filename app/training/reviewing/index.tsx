@@ -1,5 +1,5 @@
-import { TrainingReviewingScreen } from '../../../src/browserScreens';
-import { BrowserOnly } from '../../../src/routeViews';
+import { TrainingReviewingScreen } from '../../../src/boot/browserScreens';
+import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingReviewingRoute() {
   return <BrowserOnly Screen={TrainingReviewingScreen} />;

@@ -1,4 +1,0 @@
-// A file runs when something of it is first used. These have work to do as soon as the script runs.
-import './accounts/accessRefresh'; // offers itself to every request that is refused for want of access
-import './shell/notificationTask'; // the system can start the script by itself, without any screen, and looks for it
-import './shell/SplashHold'; // the splash picture stays until the app can show itself

@@ -1,0 +1,4 @@
+// A file runs when something of it is first used. These have work to do as soon as the script runs.
+import '../accounts/accessRefresh'; // offers itself to every request that is refused for want of access
+import '../shell/background/notificationTask'; // the system can start the script by itself, without any screen, and looks for it
+import '../shell/gates/SplashHold'; // the splash picture stays until the app can show itself

@@ -1,0 +1,30 @@
+// Every phone screen under the name by which its route file asks for it.
+import { ComingLater } from './ComingLater';
+
+export { Case } from '../cases/detail/Case';
+export { Worklist } from '../cases/worklist/Worklist';
+export { Demo } from '../entry/enrol/Demo';
+export { Enrol } from '../entry/enrol/Enrol';
+export { Home } from '../entry/Home';
+export { PinSetup } from '../entry/pin/PinSetup';
+export { Unlock } from '../entry/pin/Unlock';
+export { SignIn } from '../entry/sign-in/SignIn';
+export { Form } from '../interview/Form';
+export { CodingOnWeb } from '../shell/CodingOnWeb';
+export { OfflineProfileScreen } from '../standalone/OfflineProfileScreen';
+export { StandaloneHome as Standalone } from '../standalone/StandaloneHome';
+export { StandaloneSetup } from '../standalone/StandaloneSetup';
+export { RegisterRoute as Register } from './RegisterRoute';
+export const Coding = ComingLater;
+export const Reviewing = ComingLater;
+export const Workspace = ComingLater;
+export const TrainingCoding = ComingLater;
+export const Revision = ComingLater;
+export const Supervision = ComingLater;
+export const SupervisorRevision = ComingLater;
+export const Settings = ComingLater;
+export const ProfileAccess = ComingLater;
+export const OpenSourceLicenses = ComingLater;
+export const DorisDemo = ComingLater;
+export const EngineCheck = ComingLater;
+export const OfflineCoding = ComingLater;

@@ -1,0 +1,81 @@
+import { act, cleanup, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { useLocalSearchParams } from 'expo-router';
+import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { randomUUID } from '../../platform/crypto';
+import { setSecureItem } from '../../platform/secureStore.node';
+import { saveRegistration } from '../../store/cases/registrations';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
+import { createDraftStore } from '../../store/drafts/drafts';
+import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
+import { openApp } from '../../testing/testApp';
+import { connectTestPhone } from '../../testing/testPhone';
+import { testDraft } from '../../testing/testStore';
+import { Case } from './Case';
+import { loadCase } from './caseLoading';
+
+const {
+  interviewer: { userId, email },
+  password,
+  projects: { flat },
+} = PRACTICE;
+
+let phone: ReturnType<typeof connectTestPhone>;
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await setSecureItem('ui_locale', 'en');
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, '246810');
+});
+afterEach(async () => {
+  cleanup();
+  await lockAll();
+  await deleteInterviewerDb(userId);
+  phone.disconnect();
+});
+
+const pages = {
+  case: Case,
+  form: () => <p>Interview {useLocalSearchParams().draftId}</p>,
+};
+
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
+/** A death that was registered on this phone and is not sent yet. */
+async function registered() {
+  const db = await openInterviewerDb(userId);
+  await refreshReferenceData(userId, db, { force: true });
+  const clientDeathId = randomUUID();
+  const fields = { deceased_name: 'Radha Bai', deceased_sex: 'female', date_of_death: '2026-01-05', age_years: '70' };
+  const place = { project_id: flat.projectId, site_id: flat.siteId };
+  await saveRegistration(db, { client_death_id: clientDeathId, ...place, fields });
+  return { db, clientDeathId };
+}
+
+test('an interview of the death that the screen does not show yet is gone on with', async () => {
+  const { db, clientDeathId } = await registered();
+  await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await screen.findByRole('button', { name: 'Start interview' });
+  const binding = { projectId: flat.projectId, clientDeathId };
+  const store = createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding });
+  await store.save(testDraft('left-just-now', { Id10013: 'yes' }));
+  await press('Start interview');
+  await screen.findByText('Interview left-just-now');
+});
+
+test('a contact is written down to its end, although the registration is sent meanwhile', async () => {
+  const { db, clientDeathId } = await registered();
+  const app = await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await press('Log contact attempt');
+  await userEvent.click(screen.getByRole('radio', { name: 'No answer' }));
+  expect(await uploadQueuedWork(userId, db)).toMatchObject({ sent: 1 });
+  act(() => app().dataChanged());
+  // The screen reads the same just before.
+  await act(async () => void (await loadCase(userId, db, { clientDeathId })));
+  expect(screen.getByRole('radio', { name: 'No answer' }).getAttribute('aria-checked')).toBe('true');
+  await press('Save');
+  await screen.findByText('Contact attempt: No answer');
+  await screen.findByText('Interview status: Registered');
+});

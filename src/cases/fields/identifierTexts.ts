@@ -1,0 +1,25 @@
+// What is wrong with a registration number, in words.
+import { t } from '../../language/i18n';
+import type { IdentifierType } from '../../model/identifiers';
+import type { IdentifierIssue } from '../../store/cases/identifiers';
+
+const CHARACTER_TEXTS: Record<string, string> = {
+  digits: 'idErrDigits',
+  letters: 'idErrLetters',
+  letters_digits: 'idErrLettersDigits',
+  letters_digits_hyphen_slash: 'idErrLettersDigitsHyphenSlash',
+};
+
+export function identifierIssueText(type: IdentifierType, issue: IdentifierIssue): string {
+  const { label, min_length: min, max_length: max, example } = type;
+  switch (issue) {
+    case 'required':
+      return t('idErrRequired', { label });
+    case 'length':
+      return t(min === max ? 'idErrLengthExact' : 'idErrLength', { label, min: min ?? 0, max: max ?? '' });
+    case 'char_type':
+      return t(CHARACTER_TEXTS[type.char_type ?? ''] ?? 'idErrLettersDigits', { label });
+    default:
+      return example ? t('idErrPatternExample', { label, example }) : t('idErrPattern', { label });
+  }
+}

@@ -1,0 +1,286 @@
+// Turns everything that an interviewer has to look at into one sorted list.
+import { revisionRefusalKey } from '../../kit/errorText';
+import { formatWhen } from '../../language/dateText';
+import { t, uiLanguageTag } from '../../language/i18n';
+import type { CaseDetail, RegistrationRecord } from '../../model/cases';
+import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
+import { canStartDeathInterview } from '../../store/cases/deathActions';
+import type { SendErrorNote } from '../../store/sendErrors';
+import { otherDraftWarning } from '../caseCardTexts';
+import { dateOnly, type InterviewItem, type InterviewLine, type NamedDraft, revisionName } from './interviewList';
+
+type Text = string | null | undefined;
+
+/** A case as the server's pages list it. */
+export interface OnlineCase
+  extends Pick<
+    CaseDetail,
+    | 'death_id'
+    | 'unique_id'
+    | 'project_id'
+    | 'state'
+    | 'updated_at'
+    | 'unit_name'
+    | 'my_draft_id'
+    | 'other_draft_active'
+    | 'other_draft_started_at'
+    | 'other_draft_started_by'
+    | 'other_complete_interview'
+    | 'code_now'
+  > {
+  deceased_name?: Text;
+  deceased_sex?: Text;
+  age_years?: number | null | undefined;
+  date_of_death?: Text;
+  village?: Text;
+}
+
+export interface InterviewSources {
+  drafts: readonly NamedDraft[];
+  registrations: readonly RegistrationRecord[];
+  /** On the phone. */
+  cases: readonly CaseDetail[];
+  onlineCases: readonly OnlineCase[];
+  submitted: readonly SubmittedDraftSummary[];
+  revisions: readonly RevisionRow[];
+  /** Why the server refused an interview or a registration, by its id. */
+  refusals?: ReadonlyMap<string, SendErrorNote> | undefined;
+  sync?: { lastAt?: number | null | undefined } | undefined;
+}
+
+const SHORT_ID = 8;
+const KIND_ORDER = { drafts: 0, revisions: 1, todo: 2, sent: 3 };
+const SENT_STATES: readonly string[] = ['completed', 'submitted', 'cancelled', 'closed', 'duplicate', 'not_codeable'];
+
+/** What stands under a draft whose sending is held back for that reason. */
+const UPLOAD_ISSUES: ReadonlyMap<string, string> = new Map([
+  ['answers_hash_invalid', 'draftHashInvalidAttention'],
+  ['invalid_definition_pin', 'draftPinInvalidAttention'],
+  ['attachment_missing', 'draftAttachmentMissing'],
+  ['demo_limit', 'demoDraftLimit'],
+  ['case_conflict', 'refusalCaseConflict'],
+  ['consent_refused', 'consentRefusedHeld'],
+  ['refusal_stale', 'consentRefusedHeld'],
+]);
+/** These are told before anything else about the interview. */
+const DAMAGE_ISSUES: readonly Text[] = ['answers_hash_invalid', 'invalid_definition_pin'];
+const RETRIED_ISSUES: readonly Text[] = ['demo_limit', 'case_conflict'];
+/** The interview has to be opened to go on. */
+const CONSENT_ISSUES: readonly Text[] = ['consent_refused', 'refusal_stale'];
+
+function whenText(key: string, time: Text): string | undefined {
+  const when = formatWhen(time);
+  return when ? t(key, { time: when }) : undefined;
+}
+
+const errorLine = (text: string): InterviewLine => ({ text, tone: 'error' });
+
+function refusalLines(refusal: SendErrorNote | undefined): InterviewLine[] {
+  return refusal?.message ? [errorLine(t('refusalNotAccepted', { reason: refusal.message }))] : [];
+}
+
+/** A case of the phone in the shape of the server's pages. */
+const listed = ({ deceased, household_address, ...detail }: CaseDetail): OnlineCase => ({
+  ...detail,
+  deceased_name: deceased.name,
+  deceased_sex: deceased.sex,
+  age_years: deceased.age_years,
+  date_of_death: deceased.date_of_death,
+  village: household_address.village_ward,
+});
+
+const caseSearch = (detail: OnlineCase | undefined) => [
+  detail?.deceased_name,
+  detail?.unique_id,
+  detail?.unit_name,
+  detail?.village,
+];
+
+function otherDraftText(detail: OnlineCase, sync: InterviewSources['sync']): string {
+  const started = new Date(detail.other_draft_started_at ?? Number.NaN);
+  if (Number.isNaN(started.getTime())) return otherDraftWarning(undefined, undefined, sync ?? {});
+  const date = started.toLocaleDateString(uiLanguageTag(), { day: 'numeric', month: 'short' });
+  const name = detail.other_draft_started_by;
+  return name ? t('otherDraftCheckBy', { name, date }) : t('otherDraftCheck', { date });
+}
+
+function caseLines(detail: OnlineCase, sync: InterviewSources['sync']): InterviewLine[] {
+  const texts: string[] = [];
+  if (detail.other_draft_active) texts.push(otherDraftText(detail, sync));
+  if (detail.other_complete_interview) texts.push(t('otherCompleteInterviewNotice'));
+  if (detail.code_now) texts.push(t('readyForCodeOnWeb'));
+  return texts.map((text) => ({ text }));
+}
+
+function draftIssueLines(draft: NamedDraft, refusal: SendErrorNote | undefined): InterviewLine[] {
+  const issue = draft.upload_issue;
+  const key = UPLOAD_ISSUES.get(issue ?? '');
+  const isExplained = !issue || issue === 'case_conflict';
+  const held = [...(isExplained ? refusalLines(refusal) : []), ...(key ? [errorLine(t(key))] : [])];
+  const blocked = draft.draft_sync_blocked ? [errorLine(t('draftSyncBlockedAttention'))] : [];
+  return DAMAGE_ISSUES.includes(issue) ? [...held, ...blocked] : [...blocked, ...held];
+}
+
+function draftTitle(draft: NamedDraft, detail: OnlineCase | undefined): Pick<InterviewItem, 'title' | 'caseId'> {
+  const shortId = draft.id.slice(0, SHORT_ID);
+  if (detail?.deceased_name) return { title: detail.deceased_name, caseId: detail.unique_id };
+  if (draft.deceased_name) return { title: draft.deceased_name, caseId: draft.unique_id || shortId };
+  return draft.unique_id ? { title: draft.unique_id } : { title: t('untitledInterview'), caseId: shortId };
+}
+
+function draftAction(draft: NamedDraft): InterviewItem['action'] {
+  const issue = draft.upload_issue;
+  if (!draft.completed || CONSENT_ISSUES.includes(issue)) return { type: 'resume', label: t('actionResume'), draft };
+  return issue ? undefined : { type: 'reopen', label: t('actionReopen'), draft };
+}
+
+function draftItem(
+  draft: NamedDraft,
+  detail: OnlineCase | undefined,
+  { refusals, sync }: InterviewSources,
+): InterviewItem {
+  const completed = draft.completed === 1;
+  const refusal = refusals?.get(draft.id);
+  const issue = draft.upload_issue;
+  const isUnknownToServer = !completed && !draft.server_draft_id && !draft.base_updated_at && !issue && !refusal;
+  return {
+    key: `draft-${draft.id}`,
+    kind: 'drafts',
+    ...draftTitle(draft, detail),
+    ageYears: detail?.age_years,
+    sex: detail?.deceased_sex,
+    unit: detail?.unit_name,
+    dateOfDeath: dateOnly(detail?.date_of_death),
+    badge: completed ? { label: t('draftReady'), tone: 'accent' } : { label: t('badgeDraft'), tone: 'warning' },
+    action: draftAction(draft),
+    timeText: completed
+      ? whenText('interviewCompleted', draft.completed_at ?? draft.updated_at)
+      : (whenText('interviewStarted', draft.started_at) ?? whenText('interviewLastSaved', draft.updated_at)),
+    lines: [...(detail ? caseLines(detail, sync) : []), ...draftIssueLines(draft, refusal)],
+    retryDemo: RETRIED_ISSUES.includes(issue) ? draft : undefined,
+    retryLabel: issue === 'case_conflict' ? t('retryHeld') : undefined,
+    deletable: isUnknownToServer ? draft : undefined,
+    search: [draft.deceased_name, draft.unique_id, ...caseSearch(detail)],
+    updatedAt: draft.updated_at,
+  };
+}
+
+function registrationItem(record: RegistrationRecord, refusal: SendErrorNote | undefined): InterviewItem {
+  const { client_death_id: clientDeathId, fields, created_at } = record;
+  const needsEdit = record.state === 'needs_edit';
+  return {
+    key: `registration-${clientDeathId}`,
+    kind: 'drafts',
+    title: fields.refusal_only ? t('outcome_refused') : (fields.deceased_name ?? ''),
+    sex: fields.deceased_sex,
+    dateOfDeath: dateOnly(fields.date_of_death),
+    badge: needsEdit ? { label: t('needsEdit'), tone: 'warning' } : { label: t('pendingSend'), tone: 'neutral' },
+    action: fields.refusal_only ? undefined : { type: 'registration', label: t('viewDetails'), clientDeathId },
+    timeText: whenText('interviewSaved', created_at),
+    lines: needsEdit ? refusalLines(refusal) : [],
+    search: [fields.deceased_name],
+    updatedAt: created_at,
+  };
+}
+
+export function localRevisionStatus({ refusal_code, state }: Pick<RevisionRow, 'refusal_code' | 'state'>): string {
+  const refusal = revisionRefusalKey(refusal_code);
+  if (refusal) return t(refusal);
+  if (state === 'ready') return t('revisionSaved');
+  return t(state === 'attention' ? 'revisionRetry' : 'draftInProgress');
+}
+
+/** What a submitted interview and a revision of it have in common. */
+function submittedItem(source: SubmittedDraftSummary | RevisionRow) {
+  const name = revisionName(source);
+  return {
+    title: name ?? (source.unique_id || source.draft_id.slice(0, SHORT_ID)),
+    caseId: name ? source.unique_id : undefined,
+    action: { type: 'revise' as const, label: t('reviseInterview'), source },
+    search: [name, source.unique_id],
+  };
+}
+
+function revisionItem(row: RevisionRow): InterviewItem {
+  const failed = row.state === 'attention';
+  return {
+    ...submittedItem(row),
+    key: `revision-${row.draft_id}`,
+    kind: 'revisions',
+    badge: { label: t('badgeRevision'), tone: failed ? 'warning' : 'accent' },
+    timeText: whenText('interviewSaved', row.updated_at),
+    lines: [{ text: localRevisionStatus(row), tone: failed ? 'error' : undefined }],
+    updatedAt: row.updated_at,
+  };
+}
+
+function caseItem(detail: OnlineCase, isSubmitted: boolean, sync: InterviewSources['sync']): InterviewItem {
+  const { death_id: deathId, unique_id, deceased_name: name, state } = detail;
+  const isSent =
+    SENT_STATES.includes(state) || (state === 'refused' && (isSubmitted || detail.other_complete_interview === true));
+  const canStart = !isSent && canStartDeathInterview(state);
+  return {
+    key: `case-${deathId}`,
+    kind: isSent ? 'sent' : 'todo',
+    title: name || unique_id,
+    caseId: name ? unique_id : undefined,
+    ageYears: detail.age_years,
+    sex: detail.deceased_sex,
+    unit: detail.unit_name,
+    dateOfDeath: dateOnly(detail.date_of_death),
+    badge: isSent ? { label: t('badgeSent'), tone: 'neutral' } : { label: t('badgeTodo'), tone: 'accent' },
+    action: {
+      type: 'case',
+      label: t(canStart ? 'actionStart' : 'viewDetails'),
+      deathId,
+      projectId: detail.project_id,
+    },
+    timeText: isSent ? whenText('interviewSubmittedAt', detail.updated_at) : undefined,
+    lines: caseLines(detail, sync),
+    search: caseSearch(detail),
+    updatedAt: detail.updated_at,
+  };
+}
+
+const sentItem = (summary: SubmittedDraftSummary): InterviewItem => ({
+  ...submittedItem(summary),
+  key: `sent-${summary.draft_id}`,
+  kind: 'sent',
+  badge: { label: t('badgeSent'), tone: 'neutral' },
+  timeText: whenText('interviewSubmittedAt', summary.updated_at),
+  lines: [],
+  updatedAt: summary.updated_at,
+});
+
+const { compare } = new Intl.Collator();
+
+/** By kind, then the latest first; what has no time comes last. */
+const byKindAndTime = (a: InterviewItem, b: InterviewItem): number =>
+  KIND_ORDER[a.kind] - KIND_ORDER[b.kind] || compare(b.updatedAt ?? '', a.updatedAt ?? '');
+
+export function buildInterviewItems(sources: InterviewSources): InterviewItem[] {
+  const { drafts, registrations, submitted, revisions, refusals, sync } = sources;
+  // The phone's copy of a case takes the place of the server's line.
+  const cases = new Map(sources.onlineCases.map((line) => [line.death_id, line]));
+  for (const detail of sources.cases) cases.set(detail.death_id, listed(detail));
+  const byUniqueId = new Map([...cases.values()].map((detail) => [detail.unique_id, detail]));
+
+  const idsOf = (name: 'death_id' | 'unique_id' | 'server_draft_id') => new Set(drafts.map((draft) => draft[name]));
+  const [deathIds, uniqueIds, serverIds] = [idsOf('death_id'), idsOf('unique_id'), idsOf('server_draft_id')];
+  /** The interview on the phone is shown instead. */
+  const hasDraft = ({ death_id, unique_id, my_draft_id }: OnlineCase) =>
+    deathIds.has(death_id) || uniqueIds.has(unique_id) || (Boolean(my_draft_id) && serverIds.has(my_draft_id ?? ''));
+  const submittedDeaths = new Set(submitted.map(({ death_id }) => death_id));
+
+  return [
+    ...drafts.map((draft) =>
+      draftItem(draft, cases.get(draft.death_id ?? '') ?? byUniqueId.get(draft.unique_id ?? ''), sources),
+    ),
+    ...registrations.map((record) => registrationItem(record, refusals?.get(record.client_death_id))),
+    ...revisions.map(revisionItem),
+    ...[...cases.values()]
+      .filter((detail) => !hasDraft(detail))
+      .map((detail) => caseItem(detail, submittedDeaths.has(detail.death_id), sync)),
+    ...submitted.filter(({ death_id }) => !cases.has(death_id ?? '')).map(sentItem),
+  ].sort(byKindAndTime);
+}

@@ -1,0 +1,295 @@
+import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
+import { loadAccounts } from '../../accounts/accounts';
+import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { dropWorklist, holdWorklist } from '../../app-state/worklistCache';
+import { setUiLocale } from '../../language/i18n';
+import type { AccountRecord } from '../../model/account';
+import type { StoreHandle } from '../../model/storeHandle';
+import { shown } from '../../platform/dialogs.node';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
+import { getMeta, setMeta } from '../../store/db/meta';
+import { markCompleted } from '../../store/drafts/draftLifecycle';
+import { getDraftRow } from '../../store/drafts/draftLists';
+import { createDraftStore } from '../../store/drafts/drafts';
+import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
+import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { connectTestPhone } from '../../testing/testPhone';
+import { testDraft } from '../../testing/testStore';
+import type { OnlineCase } from './interviewListItems';
+import { createWorklistActions } from './worklistActions';
+import { placesOf, snapshotOf } from './worklistState';
+import { createWorklistStore, type WorklistHost } from './worklistStore';
+
+const { severalProjects: person, password, projects } = PRACTICE;
+const { userId } = person;
+const [FLAT, TREE, GATED] = [projects.flat.projectId, projects.tree.projectId, projects.gated.projectId];
+
+let phone: ReturnType<typeof connectTestPhone>;
+let db: StoreHandle;
+let account: AccountRecord | undefined;
+let said: string[];
+let opened: [path: string, params: Record<string, string>][];
+let syncAccount: WorklistHost['syncAccount'];
+
+function openScreen() {
+  const online = {
+    cases: [] as OnlineCase[],
+    setOnlineCases(next: unknown) {
+      online.cases = next as OnlineCase[];
+    },
+    setOnlineCursor: () => {},
+    onlineRequestGenerationRef: { current: 0 },
+  };
+  const host: WorklistHost = {
+    account: () => account,
+    homeProjectId: () => TREE,
+    open: (...target) => void opened.push(target),
+    show: ({ kind, text }) => void said.push(`${kind}: ${text.split('\n')[0]}`),
+    reload: async () => {},
+    goHome: () => void opened.push(['home', {}]),
+    syncAccount: (...request) => syncAccount(...request),
+    recount: async () => {},
+  };
+  const worklist = createWorklistStore(userId, host, online);
+  return { worklist, online, actions: createWorklistActions(worklist, host), state: worklist.state };
+}
+
+const settled = (check: () => unknown) => vi.waitUntil(check, { interval: 2, timeout: 10_000 });
+const requests = (part: string) => phone.sent.filter((request) => request.includes(part)).length;
+
+/** The screen after its first download. */
+async function openLoaded() {
+  const screen = openScreen();
+  const leave = screen.worklist.focus();
+  await settled(() => screen.state().firstDownload);
+  await settled(() => !screen.state().firstDownload);
+  return { ...screen, leave };
+}
+
+beforeEach(async () => {
+  setUiLocale('en');
+  phone = connectTestPhone();
+  phone.server.reset(12);
+  said = [];
+  opened = [];
+  await passwordEnrolAndSignIn(PROJECT_SERVER, person.email, password, 'Test phone', '0.3.31');
+  account = (await loadAccounts()).find(({ user_id }) => user_id === userId);
+  await createInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+});
+afterEach(async () => {
+  dropWorklist();
+  await lockAll();
+  await deleteInterviewerDb(userId);
+  phone.disconnect();
+});
+
+test('the first visit downloads the project, even if it is interrupted', async () => {
+  const { worklist, state } = openScreen();
+  const leave = worklist.focus();
+  await settled(() => state().firstDownload);
+  // Another focus begins, as when the account's rights arrive; the first has not fetched the cases yet.
+  leave();
+  worklist.focus();
+  await settled(() => !state().firstDownload);
+  expect(state()).toMatchObject({ loaded: true, selectedProjectId: TREE });
+  expect(state().cases.length).toBeGreaterThan(0);
+  expect(said).toEqual([]);
+});
+
+test('after a sign-in the cases are waited for, also when the projects came before them', async () => {
+  await refreshReferenceData(userId, db);
+  const { worklist, state } = openScreen();
+  worklist.wantRefresh();
+  worklist.focus();
+  await settled(() => state().loaded);
+  expect([state().firstDownload, state().cases]).toEqual([true, []]);
+  await settled(() => !state().firstDownload);
+  expect(state().cases.length).toBeGreaterThan(0);
+});
+
+test('a refresh that the route asks for happens once', async () => {
+  const { worklist, state, leave } = await openLoaded();
+  leave();
+  /** How often the cases were fetched by the time the lists were read, brought up to date and read again. */
+  async function visit(): Promise<number> {
+    const before = requests('/cases?');
+    const read = new Set([state().cases]);
+    const unsubscribe = worklist.subscribe(() => read.add(state().cases));
+    const end = worklist.focus();
+    await settled(() => read.size === 3);
+    end();
+    unsubscribe();
+    return requests('/cases?') - before;
+  }
+  expect(await visit()).toBe(0);
+  worklist.wantRefresh();
+  expect(await visit()).toBeGreaterThan(0);
+  worklist.wantRefresh();
+  expect(await visit()).toBe(0);
+});
+
+test('without a connection the lists stay as they are on the phone', async () => {
+  const { worklist, online, state } = await openLoaded();
+  await worklist.refresh();
+  expect(said).toEqual(['success: Refreshed.']);
+  expect(online.cases.length).toBeGreaterThan(0);
+  const { cases } = state();
+  const emptied: number[] = [];
+  worklist.subscribe(() => emptied.push(state().cases.length));
+  phone.server.misbehave({ path: '*', drop: 'before', times: 99 });
+  await worklist.refresh();
+  expect(state()).toMatchObject({ cases, selectedProjectId: TREE, busy: false, refreshing: false });
+  // Not even for a moment: the reader would lose the place in the list.
+  expect(emptied).not.toContain(0);
+  expect(said).toHaveLength(1);
+  await worklist.loadSubmittedRevisions([TREE], worklist.isCurrent, true);
+  expect(state().loadFailed).toBe('Revisions need a connection.');
+});
+
+test("the server's refusal leaves no project to work in until the next load", async () => {
+  const { worklist, state, leave } = await openLoaded();
+  phone.server.misbehave({ path: '/api/v1/me/access', status: 503, code: 'maintenance' });
+  await worklist.refresh();
+  expect(state()).toMatchObject({ referenceData: undefined, selectedProjectId: undefined });
+  expect(said).toHaveLength(1);
+  leave();
+  worklist.focus();
+  await settled(() => state().selectedProjectId);
+  expect(state().selectedProjectId).toBe(TREE);
+});
+
+test('what arrives after the user has left or changed the project is dropped', async () => {
+  const { worklist, online, state, leave } = await openLoaded();
+  const refreshing = worklist.refresh();
+  await settled(() => requests('limit=50') > 0 || !state().busy);
+  worklist.pickProject(FLAT);
+  await refreshing;
+  expect(online.cases).toEqual([]);
+  expect(await getMeta(db, 'worklist.project.v1')).toBe(FLAT);
+
+  const late = worklist.refresh();
+  leave();
+  said = [];
+  await late;
+  expect(said).toEqual([]);
+  expect(state().busy).toBe(false);
+});
+
+test('the project once chosen stays chosen as long as there is access to it', async () => {
+  await setMeta(db, 'worklist.project.v1', GATED);
+  const { worklist, state, leave } = await openLoaded();
+  expect(state().selectedProjectId).toBe(GATED);
+  leave();
+  await setMeta(db, 'worklist.project.v1', 'GONE');
+  worklist.focus();
+  await settled(() => state().selectedProjectId === TREE);
+  expect(await getMeta(db, 'worklist.project.v1')).toBeNull();
+});
+
+test('a screen that is opened again begins with what was there, but not after a lock', async () => {
+  const { worklist, state } = await openLoaded();
+  holdWorklist(userId, db, snapshotOf(state(), []));
+  worklist.resetScreen();
+  expect(state()).toMatchObject({ loaded: false, cases: [], referenceData: undefined });
+  expect(openScreen().state()).toMatchObject({ loaded: true, selectedProjectId: TREE, db });
+  await lockAll();
+  expect(openScreen().state()).toMatchObject({ loaded: false, cases: [] });
+});
+
+test('an ended session takes the user home', async () => {
+  const { worklist, state } = await openLoaded();
+  const user = phone.server.state.users.get(userId);
+  if (user) user.revoked = true;
+  await worklist.refresh();
+  expect(shown.at(-1)).toMatchObject({ kind: 'alert', message: expect.stringMatching(/^Your session was revoked/) });
+  expect(opened).toEqual([['home', {}]]);
+  expect(state().loaded).toBe(false);
+});
+
+test('sending says what became of each interview, once', async () => {
+  const { actions, state } = await openLoaded();
+  syncAccount = async (_user, _db, handlers) => {
+    handlers?.onSuperseded?.('A');
+    handlers?.onServerKept?.({ uniqueId: 'B', locked: true });
+    return {
+      sync: {
+        ...{ sent: 2, failed: 1, remaining: 3, supersededUniqueIds: ['A'] },
+        ...{
+          serverKeptUploads: [{ uniqueId: 'B', locked: false }],
+          canCodeNowUniqueIds: ['C'],
+          draftConflictIds: ['d'],
+        },
+      },
+    };
+  };
+  await actions.send();
+  expect(said).toEqual(['error: Sent 2. Not accepted 1. Still on this phone 3.']);
+  expect(state()).toMatchObject({
+    ...{ superseded: ['A'], serverKept: [{ uniqueId: 'B', locked: true }], canCodeNow: ['C'] },
+    ...{ draftConflict: true, busy: false },
+  });
+  syncAccount = () => Promise.reject(new TypeError('Network request failed'));
+  await actions.send();
+  expect(said).toHaveLength(2);
+  expect(state()).toMatchObject({ superseded: [], serverKept: [], canCodeNow: [], busy: false });
+});
+
+test('an interview starts where collection is open, and the place is remembered', async () => {
+  const { worklist, actions, state } = await openLoaded();
+  worklist.pickProject(GATED);
+  const places = placesOf(state().referenceData, GATED);
+  const [paused, , , open] = places.start;
+  if (!paused || !open) throw new Error('no places');
+  await actions.checkGates(places);
+  expect(state().startVerdict).toBeUndefined();
+  await actions.checkGates({ ...places, start: places.start.slice(0, 1) });
+  expect(state().startVerdict).toMatchObject({ reason: 'collection_paused' });
+
+  await actions.startInterview(paused);
+  expect([said.length, opened.length]).toEqual([1, 0]);
+  await actions.startInterview(open);
+  expect(opened).toEqual([
+    ['/form', { userId, draftId: expect.any(String), projectId: GATED, siteId: projects.gated.siteId }],
+  ]);
+  await actions.loadRecentTarget();
+  expect(state().recentTarget).toEqual({ siteId: projects.gated.siteId });
+  await setMeta(db, 'recentTarget', { siteId: 7 }, GATED);
+  await actions.loadRecentTarget();
+  expect(state().recentTarget).toBeUndefined();
+
+  const started = actions.startInterview(open);
+  await lockAll();
+  await started;
+  expect([said.length, opened.length]).toEqual([1, 1]);
+});
+
+test('interviews are deleted or reopened only while that harms nothing', async () => {
+  const store = createDraftStore(db, { projectId: FLAT, siteId: projects.flat.siteId });
+  for (const id of ['new', 'sent', 'ready']) await store.save(testDraft(id, { Id10013: 'yes' }));
+  await markCompleted(db, 'ready', { valid: true, issues: [] });
+  const { worklist, actions, state } = await openLoaded();
+  const draft = (id: string) => state().drafts.find((row) => row.id === id);
+
+  worklist.change({ pendingDeletion: draft('sent') });
+  await db.runAsync("UPDATE drafts SET server_draft_id = 's' WHERE id = 'sent'");
+  await actions.confirmDeleteDraft();
+  worklist.change({ pendingDeletion: draft('new') });
+  await actions.confirmDeleteDraft();
+  expect(said).toEqual(['error: The draft could not be deleted.', 'success: Draft deleted']);
+  expect(
+    state()
+      .drafts.map(({ id }) => id)
+      .sort(),
+  ).toEqual(['ready', 'sent']);
+
+  const release = acquireDraftUpload(userId, 'ready');
+  worklist.change({ pendingReopen: draft('ready') });
+  await actions.confirmReopen();
+  expect(said.at(-1)).toMatch(/^error: It is being sent right now/);
+  release?.();
+  worklist.change({ pendingReopen: draft('ready') });
+  await actions.confirmReopen();
+  expect(opened).toEqual([['/form', { userId, draftId: 'ready', projectId: FLAT }]]);
+  expect(await getDraftRow(db, 'ready')).toMatchObject({ completed: 0 });
+});

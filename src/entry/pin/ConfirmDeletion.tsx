@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { Text } from 'react-native';
+import { Button } from '../../kit/phone/phoneControls';
+import { Notice } from '../../kit/phone/phoneLists';
+import { Screen, useUiStyles } from '../../kit/phone/ui';
+import { t } from '../../language/i18n';
+import { ErrorNotice } from '../ErrorNotice';
+import { TypedWord } from './TypedWord';
+import { isWord } from './unlockRules';
+import type { UnlockState } from './useUnlock';
+
+interface ConfirmDeletionProps {
+  name: string;
+  /** Items that were not sent; null when nobody can tell. */
+  unsent: number | null;
+  state: UnlockState;
+}
+
+/** The last question before a profile leaves the phone; while work waits to be sent, it stays. */
+export function ConfirmDeletion({ name, unsent, state }: ConfirmDeletionProps) {
+  const styles = useUiStyles();
+  const [typed, setTyped] = useState('');
+  const word = t('profileDeleteWord');
+  return (
+    <Screen title={t('profileDeleteTitle')}>
+      <Text style={styles.headline}>{name}</Text>
+      {unsent ? (
+        <Notice tone="error" testID="profile-delete-refused">
+          {t('profileDeleteUnsent', { count: unsent })}
+        </Notice>
+      ) : (
+        <>
+          <Text style={styles.text}>{t(unsent === null ? 'profileDeleteBodyUnknown' : 'profileDeleteBody')}</Text>
+          {unsent === null && (
+            <TypedWord word={word} value={typed} onChange={setTyped} testID="profile-delete-confirm-input" />
+          )}
+          <ErrorNotice text={state.message} />
+          <Button
+            kind="danger"
+            label={t('profileDeleteConfirm')}
+            loading={state.busy}
+            disabled={unsent === null && !isWord(typed, word)}
+            onPress={() => state.confirmDeletion(unsent)}
+            testID="profile-delete-confirm"
+          />
+        </>
+      )}
+      <Button kind="secondary" label={t('cancel')} disabled={state.busy} onPress={state.closeDeletion} />
+    </Screen>
+  );
+}

@@ -1,0 +1,60 @@
+import { useRouter } from 'expo-router';
+import { useState } from 'react';
+import { deleteProfile } from '../../accounts/profileDeletion';
+import { useAppState } from '../../app-state/appState';
+import { goHome } from '../../app-state/goHome';
+import type { Action } from '../../kit/useAction';
+import { useBackWithin } from '../../kit/useBackWithin';
+import { clearProfileDeleteGrant } from '../../store/db/grants';
+import { hasInterviewerStore, unsentWorkCount } from '../../store/db/interviewerDb';
+import { genericFailure } from './genericFailure';
+import { deletionErrorText } from './unlockRules';
+
+/**
+ * How far the deletion of the profile has come: first the user proves to be its owner; then the number of unsent items
+ * is known, or null when the store stayed closed.
+ */
+type DeletionStage = 'none' | 'auth' | number | null;
+
+/** `onNoStore`: the user keeps a profile that has no store. */
+export function useProfileDeletion(userId: string, asked: boolean, entry: Action, onNoStore: () => void) {
+  const { busy, run, report, setMessage } = entry;
+  const { reload, lockNow } = useAppState();
+  const router = useRouter();
+  const [deletion, setDeletion] = useState<DeletionStage>(asked ? 'auth' : 'none');
+  const deleting = deletion !== 'none';
+
+  function closeDeletion(): void {
+    setDeletion('none');
+    setMessage('');
+    clearProfileDeleteGrant(userId);
+    void lockNow()
+      .then(() => hasInterviewerStore(userId))
+      .then((hasStore) => hasStore || onNoStore())
+      .catch((error) => report(genericFailure(error)));
+  }
+  useBackWithin(deleting ? () => busy || closeDeletion() : undefined);
+
+  return {
+    deletion,
+    deleting,
+    startDeletion() {
+      setMessage('');
+      setDeletion('auth');
+    },
+    /** The user has proved to be the owner. */
+    countUnsent: async () => setDeletion((await unsentWorkCount(userId)) ?? null),
+    closeDeletion,
+    confirmDeletion: (unsent: number | null) =>
+      void run(async () => {
+        setMessage('');
+        try {
+          await deleteProfile(userId, unsent, unsent === null);
+          await reload();
+          goHome(router);
+        } catch (error) {
+          report(deletionErrorText(error));
+        }
+      }),
+  };
+}

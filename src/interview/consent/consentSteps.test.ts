@@ -1,0 +1,135 @@
+import { createStandaloneAccount } from '../../accounts/standaloneAccount';
+import type { ConsentDecision } from '../../model/consent';
+import type { StoreHandle } from '../../model/storeHandle';
+import { resetSecureStore } from '../../platform/secureStore.node';
+import { buildSortedPurposeChoices } from '../../store/consent/noticeDigest';
+import { getStandaloneConsent } from '../../store/consent/standaloneConsent';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
+import { getMeta } from '../../store/db/meta';
+import { getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
+import { draftAttachments } from '../../store/media/attachmentStore';
+import { answerInterview, enterProfile, openInterview } from '../../testing/testLoading';
+import { takePhoto } from '../../testing/testWork';
+import { readStoredAnswers } from '../loading/draftRows';
+import type { LoadedInterview } from '../loading/loadedInterview';
+import { checkConsent, recordDecision, reopenAfterWhoNo } from './consentSteps';
+
+const account = { user_id: 'standalone-7', name: 'Asha Namuna', standalone: true as const };
+let db: StoreHandle;
+beforeEach(async () => {
+  resetSecureStore();
+  await createStandaloneAccount(account.user_id, account.name);
+  await createInterviewerDb(account.user_id, '246810');
+  db = await openInterviewerDb(account.user_id);
+  await enterProfile();
+});
+afterEach(lockAll);
+
+async function begin() {
+  const { draftId, interview } = await openInterview(db, account);
+  if (!interview) throw new Error('nothing was loaded');
+  return { draftId, interview };
+}
+const check = (draftId: string, interview: LoadedInterview) => checkConsent(account.user_id, interview, draftId);
+
+async function decide(draftId: string, interview: LoadedInterview, decision: ConsentDecision, resumes = false) {
+  const { state } = await check(draftId, interview);
+  const config = state.kind === 'ask' || state.kind === 'ready' ? state.config : undefined;
+  const [notice] = config?.notice_versions ?? [];
+  if (!config || !notice) throw new Error('there is nothing to decide about');
+  const envelope = {
+    client_id: crypto.randomUUID(),
+    client_draft_id: draftId,
+    notice_version_id: notice.notice_version_id,
+    notice_language: notice.language,
+    notice_sha256: notice.text_sha256,
+    decision,
+    purposes: buildSortedPurposeChoices(notice, {}),
+    mode: 'spoken',
+    witness_present: false,
+    supersedes_client_id: null,
+    recorded_at: new Date().toISOString(),
+  } as const;
+  return recordDecision(account.user_id, interview, draftId, envelope, config, resumes);
+}
+
+const ANSWERS = { Id10013: 'yes', Id10007: 'Sunita Misal', Id10017: 'Kamala', Id10018: 'Misal' };
+
+async function interviewWithPhoto() {
+  const { draftId, interview } = await begin();
+  await decide(draftId, interview, 'granted');
+  const md_im1 = await takePhoto(db, draftId, 'md_im1');
+  await answerInterview(interview, draftId, { ...ANSWERS, md_im1 });
+  return { draftId, interview };
+}
+
+test('consent is asked for once, with the notice that was read out kept beside the decision', async () => {
+  const { draftId, interview } = await begin();
+  expect((await check(draftId, interview)).state).toMatchObject({ kind: 'ask' });
+  const { state } = await decide(draftId, interview, 'granted');
+  expect(state).toMatchObject({ decision: 'granted', covered: [], required: true });
+  expect((await check(draftId, interview)).state).toEqual(state);
+  const kept = await getStandaloneConsent(db, draftId);
+  expect(kept?.notice_text).toContain('River clinic');
+});
+
+test('consent withdrawn in the middle removes this interview’s answers and files, and nothing else', async () => {
+  const other = await interviewWithPhoto();
+  const { draftId, interview } = await interviewWithPhoto();
+  const before = await Promise.all([getDraftRow(db, other.draftId), readStoredAnswers(db, other.draftId)]);
+
+  const withdrawn = await decide(draftId, interview, 'refused');
+  expect(withdrawn.state).toMatchObject({ decision: 'refused' });
+  expect(withdrawn.state.covered).toContain('Id10007');
+  expect(withdrawn.interview.prefill).toBeUndefined();
+  expect(await readStoredAnswers(db, draftId)).toEqual({ Id10013: 'yes' });
+  expect(await draftAttachments(db, draftId)).toEqual([]);
+  expect(await getDraftPrefill(db, draftId)).toBeUndefined();
+
+  expect(await Promise.all([getDraftRow(db, other.draftId), readStoredAnswers(db, other.draftId)])).toEqual(before);
+  expect(await draftAttachments(db, other.draftId)).toHaveLength(1);
+  expect(await getMeta(db, `draft-config:${draftId}`)).toBeDefined();
+
+  // The respondent thinks better of it: the interview starts over with what the phone knows by itself.
+  const resumed = await decide(draftId, withdrawn.interview, 'granted', true);
+  expect(resumed.interview.prefill?.answers).toEqual({ Id10002: 'veryl', Id10003: 'high' });
+  expect(await readStoredAnswers(db, draftId)).toMatchObject({ Id10013: 'yes', Id10010: 'Asha Namuna' });
+  expect(await getMeta(db, `consent:resume-who:${draftId}`)).toBe(true);
+});
+
+test('a "no" to the questionnaire’s own question is cleaned up before anything shows, and can be taken back', async () => {
+  const { draftId, interview } = await interviewWithPhoto();
+  await answerInterview(interview, draftId, { ...ANSWERS, Id10013: 'no' });
+  const { answers } = await check(draftId, interview);
+  expect(answers).toEqual({ Id10013: 'no' });
+  expect(await draftAttachments(db, draftId)).toEqual([]);
+
+  await reopenAfterWhoNo(interview, draftId, []);
+  const reopened = await readStoredAnswers(db, draftId);
+  expect(reopened).toMatchObject({ Id10013: 'yes', Id10010: 'Asha Namuna' });
+  expect(reopened).not.toHaveProperty('Id10017');
+});
+
+test('a check that fails takes nothing away from a respondent who had agreed', async () => {
+  const { draftId, interview } = await interviewWithPhoto();
+  const failing: StoreHandle = {
+    ...db,
+    getAllAsync: (sql, params) =>
+      sql.includes('FROM meta') ? Promise.reject(new Error('disk I/O error')) : db.getAllAsync(sql, params),
+  };
+  await expect(check(draftId, { ...interview, db: failing })).rejects.toThrow('disk I/O error');
+  expect(await readStoredAnswers(db, draftId)).toMatchObject(ANSWERS);
+  expect(await draftAttachments(db, draftId)).toHaveLength(1);
+});
+
+test('without the project’s settings for consent the informant’s questions stay empty', async () => {
+  const { draftId, interview } = await begin();
+  const ofProject = { ...interview, standalone: undefined };
+  expect((await check(draftId, ofProject)).state).toMatchObject({
+    kind: 'ready',
+    decision: 'none',
+    required: true,
+    unavailable: true,
+    covered: expect.arrayContaining(['Id10007']),
+  });
+});

@@ -1,0 +1,112 @@
+// The draft store that the interview's form writes to: one write at a time, only what has changed, and nothing that must
+// not be kept.
+
+import { coalesceLatest } from '../../lib/coalesceLatest';
+import type { Answers, DraftEnvelope } from '../../model/draft';
+import { CONSENT_QUESTION } from '../../store/consent/consentAnswers';
+import { setMeta } from '../../store/db/meta';
+import { createDraftStore, type DraftStore } from '../../store/drafts/drafts';
+import { RECALL_META_KEY, recallChanged, recallFromData } from '../../store/drafts/interviewerRecall';
+import { recordDraftMilestones } from '../../store/drafts/workflowTimeline';
+import { draftConfigKey } from '../loading/draftConfig';
+import type { LoadedInterview } from '../loading/loadedInterview';
+
+/** What the screen knows at the moment of a save. */
+export interface SaveGuards {
+  /** The draft is being deleted, or was completed: late saves must not bring it back. */
+  isClosed(): boolean;
+  /** A "no" to the consent question that the interviewer has not confirmed yet. */
+  isNoPending(): boolean;
+  lockVersion(): number;
+  /** Somebody is at work, which keeps the phone from locking. */
+  activity(): void;
+  isRecording(): boolean;
+}
+
+interface Latest {
+  draft: Pick<DraftEnvelope, 'data' | 'currentSection'>;
+  written: Promise<void>;
+}
+
+const text = (value: unknown) => JSON.stringify(value ?? '');
+
+export function createInterviewStore(interview: LoadedInterview, draftId: string, guards: SaveGuards): DraftStore {
+  const { db, config, definition, projectId, siteId, orgUnitId, binding } = interview;
+  const store = createDraftStore(db, {
+    projectId,
+    siteId,
+    orgUnitId,
+    binding,
+    locale: config.locale,
+    translationVersion: config.translationVersion,
+    definitionPin: interview.draftPin ?? definition.pin,
+  });
+  const sections = definition.instrument.sections.map(({ name }) => name);
+  // What is calculated changes with the clock and is no reason to write.
+  const calculated = new Set(
+    definition.instrument.questions
+      .filter(({ control }) => control === 'calculated' || control === 'system')
+      .map(({ name }) => name),
+  );
+  const sameAnswers = (one: Answers, other: Answers) =>
+    Object.keys({ ...one, ...other }).every(
+      (name) => one[name] === other[name] || calculated.has(name) || text(one[name]) === text(other[name]),
+    );
+  const isSame = (one: Latest['draft'], other: DraftEnvelope) =>
+    one.currentSection === other.currentSection && sameAnswers(one.data, other.data);
+
+  /** What was last read from the store or handed on to it; missing after a failed write. */
+  let latest: Latest | undefined;
+  let recall = interview.recall;
+  let isConfigStored = false;
+
+  /** For what was on its way when the draft was deleted. Should that have failed, it is written with the next save. */
+  function comesTooLate(): boolean {
+    if (guards.isClosed()) latest = undefined;
+    return guards.isClosed();
+  }
+
+  const write = coalesceLatest(async (draft: DraftEnvelope) => {
+    if (comesTooLate()) return;
+    if (!isConfigStored) await setMeta(db, draftConfigKey(draftId), config);
+    isConfigStored = true;
+    const given = recallFromData(draft.data);
+    if (given && recallChanged(given, recall)) {
+      await setMeta(db, RECALL_META_KEY, given);
+      recall = given;
+    }
+    if (comesTooLate()) return;
+    await store.save(draft);
+    // In turn with the saves: a milestone changes the stored text that the next save is compared with.
+    await recordDraftMilestones(db, draftId, sections).catch(() => {});
+  });
+
+  return {
+    async save(draft) {
+      if (guards.isClosed()) return;
+      if (guards.isNoPending() && draft.data[CONSENT_QUESTION] === 'no') return;
+      if (interview.accessVersion !== guards.lockVersion()) throw new Error('interview_access_changed');
+      if (guards.isRecording() || !latest || !sameAnswers(latest.draft.data, draft.data)) guards.activity();
+      // Reading an interview must not make it newer than the copy that another phone has changed.
+      if (latest && isSame(latest.draft, draft)) return latest.written;
+      const next = { draft, written: write(draft) };
+      latest = next;
+      try {
+        await next.written;
+      } catch (error) {
+        if (latest === next) latest = undefined;
+        throw error;
+      }
+    },
+
+    async load(id) {
+      const draft = await store.load(id);
+      const isAsConfigured =
+        draft?.locale === config.locale && draft?.translation_version === config.translationVersion;
+      latest = draft && isAsConfigured ? { draft, written: Promise.resolve() } : undefined;
+      return draft;
+    },
+
+    remove: store.remove,
+  };
+}

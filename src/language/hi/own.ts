@@ -1,0 +1,17 @@
+import type { ownTexts as English } from '../en/own';
+import type { Translated } from '../en/types';
+
+export const ownTexts: Translated<typeof English> = {
+  screenComingLater: 'यह स्क्रीन अभी ऐप में नहीं है।',
+  profileNameHint: 'अंग्रेज़ी अक्षर A से Z और खाली जगह',
+  profileAgeHint: '18 से 89, या न बताना हो तो 99',
+  datePickerDay: 'दिन',
+  datePickerMonth: 'महीना',
+  refusalRefreshFailed: 'सर्वर से इनकार की स्थिति नहीं मिल सकी। इंटरनेट जाँचें और फिर प्रयास करें।',
+  refusalFetched: 'सर्वर पर इनकार दर्ज है। पुराने उत्तर हटा दिए गए हैं; आगे बढ़ने के लिए सहमति की फिर पुष्टि करें।',
+  grantConsentTitle: 'सहमति की पुष्टि करें',
+  grantConsentMessage: 'क्या उत्तरदाता ने अब साक्षात्कार के लिए सहमति दी है? हटाए गए उत्तर वापस नहीं आएंगे।',
+  grantConsentAction: 'हाँ, सहमति दी',
+  registrationRefused: 'इंटरव्यू के लिए मना कर दिया गया। इसे दर्ज करने के लिए सीधा इंटरव्यू शुरू करें।',
+  registrationChanged: 'यह दर्ज जानकारी बदल गई है। नई जानकारी देखें और अपना सुधार फिर से करें।',
+};

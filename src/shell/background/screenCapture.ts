@@ -1,0 +1,51 @@
+/**
+ * Keeps screenshots and screen recordings of people's data off the phone. One fixed stretch of time is left open for
+ * those who prepare the training material, and only to an app started shortly before its end.
+ */
+import { onLifecycle } from '../../platform/lifecycle';
+import { allowScreenCapture, blockScreenCapture } from '../../platform/screen';
+
+const WINDOW_END = '2026-12-31T18:30:00Z';
+const LONGEST_WINDOW_MS = 60 * 24 * 60 * 60 * 1000;
+const LONGEST_TIMER_MS = 2_147_483_647;
+
+const processStart = Date.now();
+
+export function screenshotsAllowed(now = Date.now(), end = WINDOW_END, startedAt = processStart): boolean {
+  const endsAt = Date.parse(end);
+  return endsAt - startedAt <= LONGEST_WINDOW_MS && now < endsAt;
+}
+
+export function createScreenCaptureBlock(startedAt: number): () => () => void {
+  // The system lets capture happen until it is told otherwise.
+  let blocked = false;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function check(): void {
+    clearTimeout(timer);
+    const now = Date.now();
+    const allowed = screenshotsAllowed(now, WINDOW_END, startedAt);
+    if (allowed) timer = setTimeout(check, Math.min(Date.parse(WINDOW_END) - now + 1, LONGEST_TIMER_MS));
+    if (blocked === !allowed) return;
+    blocked = !allowed;
+    const change = blocked ? blockScreenCapture() : allowScreenCapture();
+    // What the system refused is asked for again at the next check.
+    change.catch(() => {
+      blocked = allowed;
+    });
+  }
+
+  return () => {
+    check();
+    const stopListening = onLifecycle((state) => {
+      if (state === 'active') check();
+    });
+    return () => {
+      clearTimeout(timer);
+      stopListening();
+    };
+  };
+}
+
+/** Holds until the function it returns is called. */
+export const applyScreenCaptureBlock = createScreenCaptureBlock(processStart);

@@ -1,0 +1,96 @@
+/** Interviews are stamped with the phone's time, so a phone that is far off is warned about, and at the worst stopped. */
+import { useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { Button } from '../../kit/phone/phoneControls';
+import { Notice } from '../../kit/phone/phoneLists';
+import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
+import { useShell } from '../../kit/shellContext';
+import { spacing, useTheme } from '../../kit/theme/theme';
+import { t } from '../../language/i18n';
+import * as dialogs from '../../platform/dialogs';
+import { recheckPhoneClock, usePhoneClock } from '../../server/phoneClock';
+import { clockMessage } from './clockText';
+
+export const openDateSettings = (): Promise<void> =>
+  dialogs
+    .openDateSettings()
+    .catch(dialogs.openAppSettings)
+    .catch(() => {});
+
+/** On the band, buttons in the usual colours would drown in its ground. */
+function ClockActions({ onBand = false }: { onBand?: boolean }) {
+  const { colors } = useTheme();
+  const { server } = useShell();
+  const [busy, setBusy] = useState(false);
+  const [failed, setFailed] = useState(false);
+
+  async function recheck(): Promise<void> {
+    if (!server) return;
+    setBusy(true);
+    setFailed(!(await recheckPhoneClock(server)));
+    setBusy(false);
+  }
+  return (
+    <>
+      <Row>
+        <Button
+          label={t('clockOpenSettings')}
+          {...(onBand && { labelColor: colors.warning, style: { backgroundColor: colors.onAccent } })}
+          onPress={() => void openDateSettings()}
+        />
+        <Button
+          kind="secondary"
+          {...(onBand && { labelColor: colors.onAccent, style: [sheet.outlined, { borderColor: colors.onAccent }] })}
+          label={t('clockRecheck')}
+          loading={busy}
+          disabled={busy || !server}
+          onPress={() => void recheck()}
+        />
+      </Row>
+      {failed && <Notice tone="error">{t('clockRecheckFailed')}</Notice>}
+    </>
+  );
+}
+
+/** A band below the header, on every screen of an account with a server. */
+export function ClockWarning() {
+  const { server, header } = useShell();
+  const { clock, level } = usePhoneClock();
+  const insets = useSafeAreaInsets();
+  const { colors, typography } = useTheme();
+  if (!server || !clock || level === 'ok') return null;
+  return (
+    <View
+      accessibilityRole="alert"
+      style={[sheet.band, { paddingTop: spacing.sm + (header ? 0 : insets.top), backgroundColor: colors.warning }]}
+      testID="clock-warning"
+    >
+      <Text style={[typography.body, { color: colors.onAccent }]}>{clockMessage(clock)}</Text>
+      <ClockActions onBand />
+    </View>
+  );
+}
+
+/** Covers a screen on which times are recorded; the screen keeps what was typed. */
+export function ClockBlock() {
+  const { server } = useShell();
+  const { clock } = usePhoneClock();
+  const { ui } = useTheme();
+  const styles = useUiStyles();
+  if (!server || !clock) return null;
+  return (
+    <View style={[StyleSheet.absoluteFill, { backgroundColor: ui.page }]} accessibilityViewIsModal testID="clock-block">
+      <Screen title={t('clockBlockTitle')}>
+        <Notice tone="warning">{clockMessage(clock)}</Notice>
+        <Text style={styles.text}>{t('clockBlockBody')}</Text>
+        <ClockActions />
+      </Screen>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  outlined: { backgroundColor: 'transparent', borderWidth: 1 },
+  band: { gap: spacing.xs, paddingHorizontal: spacing.md, paddingBottom: spacing.sm },
+});

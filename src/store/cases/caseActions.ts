@@ -1,0 +1,67 @@
+// Contact attempts and planned visits, queued until the server has them.
+import type { ActionContent, CaseAction, QueuedState } from '../../model/cases';
+import type { StoreHandle } from '../../model/storeHandle';
+import { metaMember } from '../db/meta';
+import { META } from '../db/metaKeys';
+import { clearSendError } from '../sendErrors';
+
+/** In the order in which they are offered. */
+export const CONTACT_OUTCOMES = ['reached', 'no_answer', 'wrong_number', 'moved', 'refused'] as const;
+
+export type NewCaseAction = ActionContent & {
+  /** The same id again replaces what was recorded. */
+  client_id: string;
+  project_id: string;
+  death_id?: string | null | undefined;
+  client_death_id?: string | null | undefined;
+};
+
+export async function queueAction(db: StoreHandle, action: NewCaseAction): Promise<void> {
+  const { client_id, project_id, kind, death_id, client_death_id, body } = action;
+  const { changes } = await db.runAsync(
+    `INSERT INTO case_actions (client_id, project_id, kind, death_id, client_death_id, body, state, created_at)
+    VALUES (?, ?, ?, COALESCE(?, ${metaMember('death_id')}), ?, ?, 'pending', ?)
+    ON CONFLICT (client_id) DO UPDATE SET body = excluded.body, state = 'pending'
+    WHERE case_actions.project_id = excluded.project_id`,
+    [
+      client_id,
+      project_id,
+      kind,
+      death_id ?? null,
+      META.registeredCase + (client_death_id ?? ''),
+      client_death_id ?? null,
+      JSON.stringify(body),
+      new Date().toISOString(),
+    ],
+  );
+  if (changes === 0) throw new Error('project_mismatch');
+}
+
+type StoredAction = Omit<CaseAction, 'body'> & { body: string };
+
+const ACTION =
+  'SELECT client_id, project_id, kind, death_id, client_death_id, body, state, created_at FROM case_actions';
+const readAction = (row: StoredAction) => ({ ...row, body: JSON.parse(row.body) }) as CaseAction;
+
+/** Oldest first. */
+export const listActions = async (db: StoreHandle): Promise<CaseAction[]> =>
+  (await db.getAllAsync<StoredAction>(`${ACTION} ORDER BY created_at, client_id`)).map(readAction);
+
+export async function getAction(db: StoreHandle, clientId: string): Promise<CaseAction | undefined> {
+  const row = await db.getFirstAsync<StoredAction>(`${ACTION} WHERE client_id = ?`, [clientId]);
+  return row ? readAction(row) : undefined;
+}
+
+export async function setActionState(db: StoreHandle, clientId: string, state: QueuedState): Promise<void> {
+  await db.runAsync('UPDATE case_actions SET state = ? WHERE client_id = ?', [state, clientId]);
+}
+
+export async function deleteAction(db: StoreHandle, clientId: string): Promise<void> {
+  await db.runAsync('DELETE FROM case_actions WHERE client_id = ?', [clientId]);
+  await clearSendError(db, clientId);
+}
+
+/** The server has it; one that was edited while it was being sent stays queued. */
+export async function deleteSentAction(db: StoreHandle, { client_id, body }: CaseAction): Promise<void> {
+  await db.runAsync('DELETE FROM case_actions WHERE client_id = ? AND body = ?', [client_id, JSON.stringify(body)]);
+}

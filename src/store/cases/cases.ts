@@ -1,0 +1,116 @@
+// The registered deaths that the phone has at hand: a copy of the server's list for each project.
+
+import { isFilledText, isRecord, isText } from '../../lib/guards';
+import type { CaseDetail } from '../../model/cases';
+import type { StoreHandle } from '../../model/storeHandle';
+import { INTAKE_API } from '../../server/api';
+import { runInTransaction } from '../db/dbTransaction';
+
+/** States in which there is still something to do for an interviewer. */
+export const ACTIVE_CASE_STATES = [
+  'registered',
+  'scheduled',
+  'in_progress',
+  'paused',
+  'not_reachable',
+  'refused',
+] as const;
+
+/** Before every listed case, until the next list gives it its place. */
+const UNLISTED = -1;
+
+export const isActiveCaseState = (state: string | null | undefined): boolean =>
+  ACTIVE_CASE_STATES.some((active) => active === state);
+
+const isStructured = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
+const isFlagOrAbsent = (value: unknown) => value === undefined || typeof value === 'boolean';
+
+/** Checks a case from the server as far as the phone relies on it. */
+export function isCaseDetail(value: unknown): value is CaseDetail {
+  if (!isStructured(value)) return false;
+  const { links } = value;
+  return (
+    [value.death_id, value.unique_id, value.project_id].every(isFilledText) &&
+    [value.state, value.site_id].every(isText) &&
+    [value.code_now, value.other_complete_interview].every(isFlagOrAbsent) &&
+    (value.prefill === undefined || isStructured(value.prefill)) &&
+    [value.deceased, value.household_address, value.informant].every(isStructured) &&
+    isStructured(links) &&
+    [links.self, links.attempts, links.visit].every(isText)
+  );
+}
+
+/**
+ * The server's reply to a registration by somebody who does not interview there: what the death is called, and nothing
+ * that belongs to a case. Undefined for any other reply.
+ */
+export function registeredWithoutCase(value: unknown): Pick<CaseDetail, 'death_id' | 'unique_id'> | undefined {
+  if (!isRecord(value) || 'prefill' in value || !isRecord(value.links)) return undefined;
+  const { death_id, unique_id, links } = value;
+  const isReduced =
+    isText(links.update) && links.update.startsWith(`${INTAKE_API}/deaths/`) && Object.keys(links).length === 1;
+  return isReduced && isText(death_id) && isText(unique_id) ? { death_id, unique_id } : undefined;
+}
+
+/** A case never moves to another project: that fails with "project_mismatch". */
+export async function upsertCase(db: StoreHandle, detail: CaseDetail, position = UNLISTED): Promise<void> {
+  const { changes } = await db.runAsync(
+    `INSERT INTO cases (death_id, project_id, position, row) VALUES (?, ?, ?, ?)
+    ON CONFLICT (death_id) DO UPDATE SET position = excluded.position, row = excluded.row
+    WHERE cases.project_id = excluded.project_id`,
+    [detail.death_id, detail.project_id, position, JSON.stringify(detail)],
+  );
+  if (changes === 0) throw new Error('project_mismatch');
+}
+
+export async function caseIds(db: StoreHandle, projectId: string): Promise<Set<string>> {
+  const rows = await db.getAllAsync<{ death_id: string }>('SELECT death_id FROM cases WHERE project_id = ?', [
+    projectId,
+  ]);
+  return new Set(rows.map(({ death_id }) => death_id));
+}
+
+/**
+ * Replaces the project's list as a whole, or not at all. `before`: the cases that the phone had when the list was asked for.
+ * One that has come or gone since, because a registration or an interview was sent, is newer than the list.
+ */
+export async function replaceCases(
+  db: StoreHandle,
+  projectId: string,
+  cases: readonly CaseDetail[],
+  before?: ReadonlySet<string>,
+): Promise<void> {
+  if (cases.some((detail) => detail.project_id !== projectId)) throw new Error('project_mismatch');
+  await runInTransaction(db, async (tx) => {
+    const present = await caseIds(tx, projectId);
+    const known = before ?? present;
+    for (const [position, detail] of cases.entries()) {
+      const hasGone = known.has(detail.death_id) && !present.has(detail.death_id);
+      if (!hasGone) await upsertCase(tx, detail, position);
+    }
+    const listed = new Set(cases.map(({ death_id }) => death_id));
+    for (const id of present) if (known.has(id) && !listed.has(id)) await deleteCase(tx, projectId, id);
+  });
+}
+
+/** Of all projects, in the order of their lists. */
+export async function listCases(db: StoreHandle): Promise<CaseDetail[]> {
+  const rows = await db.getAllAsync<{ row: string }>('SELECT row FROM cases ORDER BY position, death_id');
+  return rows.map(({ row }) => JSON.parse(row) as CaseDetail);
+}
+
+export async function getCase(db: StoreHandle, deathId: string): Promise<CaseDetail | undefined> {
+  const stored = await db.getFirstAsync<{ row: string }>('SELECT row FROM cases WHERE death_id = ?', [deathId]);
+  return stored ? (JSON.parse(stored.row) as CaseDetail) : undefined;
+}
+
+export async function setCachedCaseState(db: StoreHandle, deathId: string, state: string): Promise<void> {
+  await db.runAsync(
+    `UPDATE cases SET row = json_set(row, '$.state', ?) WHERE death_id = ? AND json_extract(row, '$.state') <> ?`,
+    [state, deathId, state],
+  );
+}
+
+export async function deleteCase(db: StoreHandle, projectId: string, deathId: string): Promise<void> {
+  await db.runAsync('DELETE FROM cases WHERE project_id = ? AND death_id = ?', [projectId, deathId]);
+}

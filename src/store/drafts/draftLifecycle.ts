@@ -1,0 +1,262 @@
+// What happens to an interview between its first save and its deletion: completed, reopened, held back, reduced to a
+// refusal, deleted with all that belongs to it. A draft that changed since it was read is never overwritten.
+import { reduceNationalIdData } from '@corvelle/quellform/surface';
+import { localDateTimeWithOffset } from '../../lib/deviceTime';
+import { isRecord } from '../../lib/guards';
+import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill, UploadIssue } from '../../model/draft';
+import type { StoreHandle } from '../../model/storeHandle';
+import { refusalAnswers } from '../consent/consentAnswers';
+import { runInTransaction } from '../db/dbTransaction';
+import { deleteMeta } from '../db/meta';
+import { META } from '../db/metaKeys';
+import { createProjectStoreGuard } from '../db/projectStoreGuard';
+import { deleteCoveredAttachments, pruneUnreferencedAttachments } from '../media/attachmentStore';
+import { clearSendError } from '../sendErrors';
+import { isNeverSentDraft } from './draftLists';
+import { acquireDraftUpload } from './localCodingLeases';
+
+/** Holds that the interviewer releases by changing or completing the interview again. */
+const SOLVED_BY_SAVING = "('answers_hash_invalid', 'attachment_missing')";
+const RETRIED_ISSUES = "('demo_limit', 'case_conflict', 'standalone_refused')";
+const KEPT_REOPENINGS = 8;
+
+/** SET clauses that release the holds of the first kind and leave the others. */
+export const RELEASE_SOLVED_ISSUE = `
+  upload_issue_unique_id = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue_unique_id END,
+  upload_issue = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue END`;
+
+async function readEnvelope(db: StoreHandle, draftId: string, condition = '1') {
+  const row = await db.getFirstAsync<{ envelope: string }>(
+    `SELECT envelope FROM drafts WHERE id = ? AND ${condition}`,
+    [draftId],
+  );
+  return row && { text: row.envelope, envelope: JSON.parse(row.envelope) as DraftEnvelope };
+}
+
+export async function markCompleted(
+  db: StoreHandle,
+  draftId: string,
+  { valid, issues }: DraftCompletion,
+): Promise<void> {
+  const stored = await readEnvelope(db, draftId);
+  if (!stored) return;
+  const envelope: DraftEnvelope = { ...stored.envelope, completedAt: localDateTimeWithOffset() };
+  if (envelope.data) envelope.data = reduceNationalIdData(envelope.data);
+  const { changes } = await db.runAsync(
+    `UPDATE drafts SET envelope = ?, completed = 1, completion = ?, ${RELEASE_SOLVED_ISSUE}
+    WHERE id = ? AND envelope = ?`,
+    [JSON.stringify(envelope), JSON.stringify({ valid, issues }), draftId, stored.text],
+  );
+  if (changes === 0) throw new Error('draft_conflict');
+  await pruneUnreferencedAttachments(db, draftId, envelope.data);
+}
+
+/** Gives a completed interview back to the interviewer, unless it is being sent or coded, or held back. */
+export async function reopenCompletedDraft(
+  db: StoreHandle,
+  userId: string,
+  draftId: string,
+): Promise<'reopened' | 'gone' | 'busy'> {
+  const release = acquireDraftUpload(userId, draftId);
+  if (!release) return 'busy';
+  try {
+    const reopenable = 'completed = 1 AND upload_issue IS NULL';
+    const stored = await readEnvelope(db, draftId, reopenable);
+    if (!stored) return 'gone';
+    const { completedAt: _, ...envelope } = stored.envelope;
+    const earlier = Array.isArray(envelope.reopenedAtV1) ? envelope.reopenedAtV1 : [];
+    const reopenedAtV1 = [...earlier, localDateTimeWithOffset()].slice(-KEPT_REOPENINGS);
+    const { changes } = await db.runAsync(
+      `UPDATE drafts SET envelope = ?, completed = 0, completion = NULL, draft_sync_dirty = 1
+      WHERE id = ? AND envelope = ? AND ${reopenable}`,
+      [JSON.stringify({ ...envelope, reopenedAtV1 }), draftId, stored.text],
+    );
+    return changes > 0 ? 'reopened' : 'gone';
+  } finally {
+    release();
+  }
+}
+
+/** After the server refused it; its time of completion stays until the next one. */
+export async function reopenDraft(db: StoreHandle, draftId: string): Promise<void> {
+  await db.runAsync('UPDATE drafts SET completed = 0, completion = NULL, draft_sync_dirty = 1 WHERE id = ?', [draftId]);
+}
+
+/** Holds the interview back from sending. What the interviewer can mend also opens it again. */
+export async function setDraftUploadIssue(db: StoreHandle, draftId: string, issue: UploadIssue): Promise<void> {
+  await db.runAsync(
+    `UPDATE drafts SET upload_issue = ?, upload_issue_unique_id = NULL,
+      completed = CASE WHEN ? IN ${SOLVED_BY_SAVING} THEN 0 ELSE completed END WHERE id = ?`,
+    [issue, issue, draftId],
+  );
+}
+
+export async function retryHeldDraft(db: StoreHandle, draftId: string): Promise<void> {
+  await db.runAsync(
+    `UPDATE drafts SET upload_issue = NULL, upload_issue_unique_id = NULL
+    WHERE id = ? AND upload_issue IN ${RETRIED_ISSUES}`,
+    [draftId],
+  );
+}
+
+/** When an interview resumes after consent was given: what it has answered already wins over the prefilled answers. */
+export async function restoreResumedPrefill(
+  db: StoreHandle,
+  draftId: string,
+  prefill: InterviewPrefill | null,
+  answers: Answers,
+): Promise<void> {
+  const stored = await readEnvelope(db, draftId);
+  if (!stored) return;
+  const envelope = { ...stored.envelope, data: { ...answers, ...stored.envelope.data } };
+  const { changes } = await db.runAsync(
+    'UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = 1 WHERE id = ? AND envelope = ?',
+    [JSON.stringify(envelope), JSON.stringify(prefill), draftId, stored.text],
+  );
+  if (changes !== 1) throw new Error('draft_conflict');
+}
+
+function without(record: unknown, names: readonly string[]): unknown {
+  if (!isRecord(record)) return record;
+  return Object.fromEntries(Object.entries(record).filter(([name]) => !names.includes(name)));
+}
+
+/** Removes what a refused consent covers. One transaction, so that no answer saved meanwhile is lost. */
+export async function stripDraftCovered(db: StoreHandle, draftId: string, fields: readonly string[]): Promise<void> {
+  if (fields.length === 0) return;
+  await runInTransaction(db, async (tx) => {
+    const row = await tx.getFirstAsync<{ envelope: string; prefill: string | null }>(
+      'SELECT envelope, prefill FROM drafts WHERE id = ?',
+      [draftId],
+    );
+    if (!row) return;
+    await deleteCoveredAttachments(tx, draftId, fields);
+    const envelope: unknown = JSON.parse(row.envelope);
+    const prefill: unknown = row.prefill ? JSON.parse(row.prefill) : null;
+    if (isRecord(envelope)) envelope.data = without(envelope.data, fields);
+    if (isRecord(prefill)) prefill.answers = without(prefill.answers, fields);
+    await tx.runAsync('UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = 1 WHERE id = ?', [
+      JSON.stringify(envelope),
+      row.prefill && JSON.stringify(prefill),
+      draftId,
+    ]);
+  });
+}
+
+export async function pruneDraftAttachments(db: StoreHandle, draftId: string): Promise<void> {
+  const stored = await readEnvelope(db, draftId);
+  if (stored) await pruneUnreferencedAttachments(db, draftId, stored.envelope.data);
+}
+
+async function deleteRecords(db: StoreHandle, draftId: string): Promise<void> {
+  await db.runAsync('DELETE FROM attachments WHERE draft_id = ?', [draftId]);
+  await db.runAsync('DELETE FROM offline_coding WHERE client_draft_id = ?', [draftId]);
+  await db.runAsync('DELETE FROM local_smartva WHERE draft_id = ?', [draftId]);
+}
+
+/** Inside the caller's transaction: a refused interview keeps its refusal answers and its consent record, no more. */
+export async function clearRefusedDraftInTransaction(tx: StoreHandle, draftId: string): Promise<void> {
+  const row = await tx.getFirstAsync<{ envelope: string; updated_at: string }>(
+    'SELECT envelope, updated_at FROM drafts WHERE id = ?',
+    [draftId],
+  );
+  if (!row) return;
+  const { codingTimelineV1: _, ...envelope } = JSON.parse(row.envelope) as DraftEnvelope;
+  const data = refusalAnswers(envelope.data ?? {});
+  // Later than the stored time even when the phone's clock is behind it.
+  const updatedAt = new Date(Math.max(Date.now(), (Date.parse(row.updated_at) || 0) + 1)).toISOString();
+  const { changes } = await tx.runAsync(
+    `UPDATE drafts SET envelope = ?, updated_at = ?, prefill = NULL, draft_sync_dirty = 1
+    WHERE id = ? AND envelope = ? AND updated_at = ?`,
+    [JSON.stringify({ ...envelope, data }), updatedAt, draftId, row.envelope, row.updated_at],
+  );
+  if (changes !== 1) throw new Error('draft_conflict');
+  await deleteRecords(tx, draftId);
+  await deleteMeta(
+    tx,
+    [META.resumeAfterConsent, META.codingNote, META.codingDraft, META.codingQuality, META.serverAttachments].map(
+      (prefix) => prefix + draftId,
+    ),
+  );
+}
+
+export const clearRefusedDraft = (db: StoreHandle, draftId: string): Promise<void> =>
+  runInTransaction(db, (tx) => clearRefusedDraftInTransaction(tx, draftId));
+
+async function deleteDraftCompanions(db: StoreHandle, draftId: string): Promise<void> {
+  await deleteMeta(
+    db,
+    [
+      META.draftConsent,
+      META.inheritedRefusal,
+      META.standaloneConsent,
+      META.codingNote,
+      META.codingDraft,
+      META.codingQuality,
+      META.serverAttachments,
+      META.codingLeft,
+      META.codingRefused,
+    ].map((prefix) => prefix + draftId),
+  );
+  await deleteRecords(db, draftId);
+}
+
+export async function deleteDraft(db: StoreHandle, draftId: string): Promise<void> {
+  await db.runAsync('DELETE FROM drafts WHERE id = ?', [draftId]);
+  await deleteDraftCompanions(db, draftId);
+}
+
+/**
+ * After the server has acknowledged it: deletes the interview only if it still is what was sent. `offlineCoding` is the
+ * on-phone coding that was sent with it, null when it had none.
+ */
+export async function deleteDraftSnapshot(
+  db: StoreHandle,
+  draftId: string,
+  envelope: string,
+  offlineCoding?: { updated_at: string } | null,
+): Promise<boolean> {
+  const coding = 'SELECT 1 FROM offline_coding WHERE client_draft_id = drafts.id';
+  const condition =
+    offlineCoding === undefined
+      ? ''
+      : offlineCoding === null
+        ? `AND NOT EXISTS (${coding})`
+        : `AND EXISTS (${coding} AND updated_at = ?)`;
+  let deleted = false;
+  await runInTransaction(db, async (tx) => {
+    const { changes } = await tx.runAsync(`DELETE FROM drafts WHERE id = ? AND envelope = ? ${condition}`, [
+      draftId,
+      envelope,
+      ...(offlineCoding ? [offlineCoding.updated_at] : []),
+    ]);
+    deleted = changes > 0;
+    if (deleted) await deleteDraftCompanions(tx, draftId);
+  });
+  return deleted;
+}
+
+/** The interviewer discards an interview; one that the server has seen in any way stays. */
+export async function deleteUnsentDraft(db: StoreHandle, draftId: string): Promise<boolean> {
+  const row = await db.getFirstAsync<{ project_id: string | null }>('SELECT project_id FROM drafts WHERE id = ?', [
+    draftId,
+  ]);
+  if (!row?.project_id) return false;
+  const guard = createProjectStoreGuard(db, row.project_id);
+  let deleted = false;
+  await guard.runWrite(() =>
+    runInTransaction(db, async (tx) => {
+      guard.assertCurrent();
+      if (!(await isNeverSentDraft(tx, draftId))) return;
+      await deleteDraft(tx, draftId);
+      await deleteMeta(tx, [META.draftConfig + draftId]);
+      await clearSendError(tx, draftId);
+      deleted = true;
+    }),
+  );
+  return deleted;
+}
+
+export async function invalidateCodingHistory(db: StoreHandle): Promise<void> {
+  await db.execAsync('DELETE FROM coding_history_cache');
+}

@@ -1,0 +1,58 @@
+// Short-lived media files in the app's private cache: captures on their way into the store, copies for playback.
+import { cacheFolder, deleteFile, writeFile } from '../../platform/files';
+
+export { fileSize, readFileBytes as readBytes } from '../../platform/files';
+
+const MEDIA_FOLDER = 'va-media';
+
+/** Ours, and where camera, gallery, resizing, file picker, recorder, document scanner and printing leave their files. */
+const WIPED_FOLDERS = [
+  MEDIA_FOLDER,
+  'ImagePicker',
+  'ImageManipulator',
+  'DocumentPicker',
+  'Audio',
+  'mlkit_docscan_ui_client',
+  'DocumentScanner',
+  'Print',
+];
+
+/** Does the address, once decoded and resolved, name something below the private cache folder? */
+export function inPrivateCache(uri: string): boolean {
+  const root = cacheFolder();
+  if (!uri.startsWith(root)) return false;
+  let path: string;
+  try {
+    path = decodeURIComponent(uri.slice(root.length).split(/[?#]/)[0] ?? '');
+  } catch {
+    return false;
+  }
+  if (path.includes('\\') || path.includes('\0')) return false;
+  const resolved: string[] = [];
+  for (const segment of path.split('/')) {
+    if (segment === '..' && resolved.pop() === undefined) return false;
+    if (!['', '.', '..'].includes(segment)) resolved.push(segment);
+  }
+  return resolved.length > 0;
+}
+
+/** Deletes a file of the private cache; anything outside it is left alone, and no failure matters. */
+export async function removeFile(uri: string | null | undefined): Promise<void> {
+  if (uri && inPrivateCache(uri)) await deleteFile(uri).catch(() => {});
+}
+
+async function writeMedia(name: string, bytes: Uint8Array): Promise<string> {
+  const uri = `${cacheFolder()}${MEDIA_FOLDER}/${name}`;
+  await writeFile(uri, bytes);
+  return uri;
+}
+
+export const writePlaybackCopy = (name: string, extension: string, bytes: Uint8Array): Promise<string> =>
+  writeMedia(`${name}-${Date.now()}.${extension}`, bytes);
+
+export const writeCaptureFile = (name: string, bytes: Uint8Array): Promise<string> =>
+  writeMedia(`${name}-scan.jpg`, bytes);
+
+export async function wipeMediaCache(): Promise<void> {
+  for (const folder of WIPED_FOLDERS) await deleteFile(`${cacheFolder()}${folder}`).catch(() => {});
+}

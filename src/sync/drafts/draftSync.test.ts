@@ -1,0 +1,213 @@
+import type { CaseDetail } from '../../model/cases';
+import type { Answers } from '../../model/draft';
+import type { StoreHandle } from '../../model/storeHandle';
+import { answerRequestsWith } from '../../platform/http.node';
+import { listCases } from '../../store/cases/cases';
+import { loadConsents } from '../../store/consent/consentStore';
+import { getDraftRow } from '../../store/drafts/draftLists';
+import { createDraftStore } from '../../store/drafts/drafts';
+import { getServerAttachments } from '../../store/media/attachmentStore';
+import { signInTestInterviewer } from '../../testing/testInterviewer';
+import { openTestStore, testDraft } from '../../testing/testStore';
+import { queueDeath } from '../../testing/testWork';
+import { uploadQueuedWork } from '../upload/uploadQueue';
+import { reconcileCaseDraft, recoverRefusalDraft, syncDraftSnapshot } from './draftSync';
+import { readSyncItem } from './syncItem';
+
+const NEWER_KEPT = 'This interview was also edited on another device; the newer version was kept.';
+const LOCAL_KEPT = 'This interview changed on this device while it was syncing; the local version was kept.';
+const SYNC = '/api/v1/intake/drafts/sync';
+const DEFAULTS = { instrumentId: 'va_who_2022', instrumentVersion: '1', currentSection: 'intro' };
+
+let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
+/** The same interviewer's second phone. */
+let otherDb: StoreHandle;
+let detail: CaseDetail;
+beforeEach(async () => {
+  phone = await signInTestInterviewer();
+  otherDb = await openTestStore();
+  await queueDeath(phone.db);
+  await uploadQueuedWork(phone.userId, phone.db);
+  [detail] = (await listCases(phone.db)) as [CaseDetail];
+});
+afterEach(async () => {
+  await otherDb.closeAsync();
+  await phone.end();
+});
+
+let minute = 0;
+const nextMinute = () => {
+  minute += 1;
+  return new Date(Date.parse('2026-03-02T08:00:00Z') + minute * 60_000).toISOString();
+};
+async function answer(id: string, answers: Answers, db = phone.db, updatedAt = nextMinute()) {
+  const binding = { projectId: 'RIVER', deathId: detail.death_id, uniqueId: detail.unique_id };
+  const store = createDraftStore(db, { projectId: 'RIVER', siteId: 'R1', binding });
+  await store.save(testDraft(id, { Id10013: 'yes', ...answers }, updatedAt));
+}
+async function sync(id: string, db = phone.db) {
+  const item = await readSyncItem(db, id);
+  if (!item) throw new Error('no draft');
+  const { draftId, ...result } = await syncDraftSnapshot(phone.userId, db, item);
+  expect(draftId).toBe(id);
+  return result;
+}
+const stored = async (id: string, db = phone.db): Promise<Answers> =>
+  JSON.parse((await readSyncItem(db, id))?.envelope ?? '{}').data;
+const onServer = () => [...phone.server.state.drafts.values()];
+const reconcile = async (db: StoreHandle, localId: string | null, newId: string) =>
+  reconcileCaseDraft(
+    phone.userId,
+    db,
+    { ...detail, my_draft_id: onServer()[0]?.draft_id },
+    localId ? await getDraftRow(db, localId) : null,
+    newId,
+    DEFAULTS,
+  );
+
+test('an interview begun on one phone goes on with another, and comes back', async () => {
+  const [here, there] = [crypto.randomUUID(), crypto.randomUUID()];
+  await answer(here, { Id10017: 'Meera' });
+  expect(await sync(here)).toEqual({ applied: true, conflict: false, message: null });
+  expect(await sync(here)).toEqual({ applied: false, conflict: false, message: null });
+
+  const imported = await reconcile(otherDb, null, there);
+  expect(imported).toMatchObject({ imported: true, conflict: false, draft: { id: there, draft_sync_dirty: 0 } });
+  expect(await stored(there, otherDb)).toMatchObject({ Id10013: 'yes', Id10017: 'Meera' });
+  expect(await reconcile(otherDb, null, crypto.randomUUID())).toMatchObject({ imported: false, draft: { id: there } });
+
+  await answer(there, { Id10017: 'Meera Devi' }, otherDb);
+  expect(await reconcile(otherDb, there, there)).toMatchObject({ conflict: false, draft: { id: there } });
+  const [held] = onServer();
+  phone.server.state.attachments.set('a', { attachment_id: 'a1', draft_id: held?.draft_id } as never);
+  expect(await sync(here)).toEqual({ applied: true, conflict: true, message: NEWER_KEPT });
+  expect([await stored(here), await getServerAttachments(phone.db, here)]).toMatchObject([
+    { Id10017: 'Meera Devi' },
+    ['a1'],
+  ]);
+  expect(onServer()).toHaveLength(1);
+});
+
+test('of two phones that went on apart the later answers stay, and both are told', async () => {
+  const [here, there] = [crypto.randomUUID(), crypto.randomUUID()];
+  await answer(here, { Id10017: 'Meera' });
+  await sync(here);
+  await reconcile(otherDb, null, there);
+  await answer(here, { Id10017: 'Earlier' });
+  await answer(there, { Id10017: 'Later' }, otherDb);
+  expect(await sync(there, otherDb)).toEqual({ applied: true, conflict: false, message: null });
+  expect(await sync(here)).toEqual({ applied: true, conflict: true, message: NEWER_KEPT });
+  expect([await stored(here), await stored(there, otherDb)]).toMatchObject([
+    { Id10017: 'Later' },
+    { Id10017: 'Later' },
+  ]);
+});
+
+test('what is typed while the interview is being sent stays, and is no conflict the next time', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  phone.intercept(SYNC, () => answer(id, { Id10017: 'Meera Devi' }));
+  expect(await sync(id)).toEqual({ applied: false, conflict: true, message: LOCAL_KEPT });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({
+    draft_sync_dirty: 1,
+    server_draft_id: onServer()[0]?.draft_id,
+  });
+  answerRequestsWith(phone.server.fetch);
+  expect(await sync(id)).toEqual({ applied: true, conflict: false, message: null });
+  expect(JSON.parse(onServer()[0]?.answers_json ?? '')).toMatchObject({ Id10017: 'Meera Devi' });
+});
+
+test.each([
+  ['other answers', { answers_sha256: 'f'.repeat(64) }, 'invalid_draft_sync_response'],
+  ['another case', (draft: object) => ({ draft: { ...draft, death_id: 'x' } }), 'invalid_draft_sync_response'],
+  ['no id', (draft: object) => ({ draft: { ...draft, draft_id: '7' } }), 'invalid_server_draft'],
+  ['an envelope of its own id', { kept: 'server', envelope: { id: 'x' } }, 'invalid_server_draft'],
+])('a reply about %s changes nothing', async (_, change, message) => {
+  const id = crypto.randomUUID();
+  await answer(id, {});
+  const before = await readSyncItem(phone.db, id);
+  phone.intercept(SYNC, (reply) => ({
+    ...reply,
+    ...(typeof change === 'function' ? change(reply.draft as object) : change),
+  }));
+  await expect(sync(id)).rejects.toThrow(message);
+  expect(await readSyncItem(phone.db, id)).toEqual(before);
+});
+
+test.each([
+  [409, 'conflict', 1, { draft_sync_blocked: 1 }],
+  [422, 'answers_hash_invalid', 2, { upload_issue: 'answers_hash_invalid', draft_sync_dirty: 1 }],
+  [500, undefined, 1, { draft_sync_blocked: 0, draft_sync_dirty: 1, upload_issue: null }],
+])('a push refused with %i %s is remembered', async (status, code, times, row) => {
+  const id = crypto.randomUUID();
+  await answer(id, {});
+  phone.server.misbehave({ path: SYNC, status, code, times });
+  await expect(sync(id)).rejects.toMatchObject({ status });
+  expect(await getDraftRow(phone.db, id)).toMatchObject(row);
+});
+
+test('an interview that was finished elsewhere is no longer synchronised', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, {});
+  await sync(id);
+  Object.assign(onServer()[0] ?? {}, { status: 'submitted' });
+  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id } });
+});
+
+test('what the server no longer takes can still be opened', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  phone.server.misbehave({ path: SYNC, status: 409, code: 'conflict' });
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked: 1 } });
+});
+
+test('a clock that was set back takes no answer away', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  const [held] = onServer();
+  await answer(id, { Id10017: 'Meera Devi' }, phone.db, '2026-03-01T08:00:00.000Z');
+  // A server that goes by the phones' clocks alone.
+  const older = { id: held?.draft_id, ...held?.form, data: JSON.parse(held?.answers_json ?? '') };
+  const updated_at = held?.updated_at;
+  phone.intercept(SYNC, (reply) => ({
+    ...reply,
+    kept: 'server',
+    envelope: older,
+    draft: { ...(reply.draft as object), updated_at },
+  }));
+  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
+  expect(await stored(id)).toMatchObject({ Id10017: 'Meera Devi' });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_dirty: 1 });
+});
+
+test('a refused interview stays on the phone until it is finished', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10013: 'no' });
+  phone.takeSent();
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, message: null, draft: { id } });
+  expect(phone.takeSent()).toEqual([]);
+});
+
+test('a refusal that the server holds replaces the answers on the phone', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  const hold = (answers: object) => Object.assign(onServer()[0] ?? {}, { answers_json: JSON.stringify(answers) });
+  hold({ Id10013: 'no', refusal_sex: 'female' });
+  await answer(id, { Id10017: 'Meera Devi' });
+  await expect(sync(id)).rejects.toMatchObject({ code: 'refusal_stale' });
+  const row = await getDraftRow(phone.db, id);
+  if (!row) throw new Error('no draft');
+  expect(row.upload_issue).toBe('refusal_stale');
+
+  hold({ Id10013: 'no', Id10017: 'Meera' });
+  await expect(recoverRefusalDraft(phone.userId, phone.db, row)).rejects.toThrow('refusal_server_draft_changed');
+  hold({ Id10013: 'no', refusal_sex: 'female' });
+  await recoverRefusalDraft(phone.userId, phone.db, row);
+  expect(await stored(id)).toEqual({ Id10013: 'no', refusal_sex: 'female' });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'consent_refused', draft_sync_dirty: 1 });
+  expect((await loadConsents(phone.db)).get(`consent:server-refused:${id}`)).toBe(true);
+});

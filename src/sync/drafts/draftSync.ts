@@ -1,0 +1,287 @@
+// Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
+// share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
+import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
+import { isOffsetTimestamp, type JsonObject } from '../../lib/guards';
+import type { CaseDetail } from '../../model/cases';
+import { type DraftEnvelope, type DraftRow, PinnedDefinitionError, readDefinitionPin } from '../../model/draft';
+import { ApiError } from '../../model/errors';
+import type { StoreHandle } from '../../model/storeHandle';
+import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
+import { consentForDraft } from '../../store/consent/consentStore';
+import { runInTransaction } from '../../store/db/dbTransaction';
+import { setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
+import { clearRefusedDraftInTransaction } from '../../store/drafts/draftLifecycle';
+import { draftForCase, getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
+import { isDraftOpen } from '../../store/drafts/openDrafts';
+import { setServerAttachments } from '../../store/media/attachmentStore';
+import type { DraftDefaults } from '../reference/interviewTargets';
+import { pushSnapshot } from './draftPush';
+import { envelopeExtras, type FetchedServerDraft, fetchServerDraft, normalizedEnvelope } from './serverDrafts';
+import {
+  agreed,
+  asRead,
+  blockSync,
+  type DraftSyncResult,
+  isLater,
+  isSameCase,
+  isSynchronised,
+  localKept,
+  nothingDone,
+  OPEN,
+  readSyncItem,
+  type SyncItem,
+  UNCHANGED,
+} from './syncItem';
+
+export interface CaseDraftReconciliation {
+  draft: DraftRow | null;
+  conflict: boolean;
+  message: string | null;
+  /** The interview was begun elsewhere and has just come to this phone. */
+  imported: boolean;
+}
+
+/** Faults of a single interview, or of what the server has of it: no reason not to synchronise the others. */
+const OWN_FAULTS = [
+  'invalid_local_draft',
+  'invalid_workflow_timeline',
+  'server_draft_case_mismatch',
+  'server_draft_instrument_mismatch',
+  'draft_defaults_required',
+];
+export const concernsOneDraft = (error: unknown): error is Error =>
+  error instanceof PinnedDefinitionError || (error instanceof Error && OWN_FAULTS.includes(error.message));
+
+function parseLocalEnvelope({ id, envelope }: SyncItem): DraftEnvelope {
+  let stored: unknown;
+  try {
+    stored = JSON.parse(envelope);
+  } catch {
+    throw new Error('invalid_local_draft');
+  }
+  readDefinitionPin(stored);
+  const draft = decodeWhoVaDraft(stored);
+  if (draft.id !== id) throw new Error('invalid_local_draft');
+  const { startedAt, ...others } = stored as JsonObject;
+  return { ...draft, ...(isOffsetTimestamp(startedAt) && { startedAt }), ...envelopeExtras(others) };
+}
+
+/** The server's copy of a phone's draft; undefined when the interview was finished elsewhere, so that there is none. */
+async function fetchCopyOf(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+): Promise<FetchedServerDraft | undefined> {
+  try {
+    const fetched = await fetchServerDraft(accountId, item.server_draft_id ?? '', item.project_id ?? '');
+    if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
+    return fetched;
+  } catch (error) {
+    if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
+    await blockSync(db, item);
+    return undefined;
+  }
+}
+
+async function coveredByRefusal(db: StoreHandle, item: SyncItem): Promise<readonly string[]> {
+  const consent = (await consentForDraft(db, item))?.record;
+  return consent?.envelope.decision === 'refused' ? consent.covered_fields : [];
+}
+
+/** Puts the server's copy in the place of the phone's; false when that has changed since, or is open in a form. */
+async function storeServerWinner(
+  db: StoreHandle,
+  item: SyncItem,
+  { draft: summary, envelope, prefill, serverAttachments }: FetchedServerDraft,
+  defaults?: DraftDefaults,
+): Promise<boolean> {
+  const local = parseLocalEnvelope(item);
+  const hasPrefill = Object.keys(prefill).length > 0;
+  const adopted = normalizedEnvelope(envelope, summary, {
+    id: item.id,
+    defaults: defaults ?? local,
+    prefill: hasPrefill ? prefill : await getDraftPrefill(db, item.id),
+    startedAt: local.startedAt,
+    createdAt: local.createdAt,
+    covered: await coveredByRefusal(db, item),
+  });
+  let stored = false;
+  await runInTransaction(db, async (tx) => {
+    if (isDraftOpen(item.id)) return;
+    const { changes } = await tx.runAsync(
+      `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, server_draft_id = ?, draft_sync_dirty = 0,
+        prefill = COALESCE(?, prefill)
+      WHERE ${UNCHANGED} AND ${OPEN}`,
+      [
+        JSON.stringify(adopted),
+        summary.updated_at,
+        summary.updated_at,
+        summary.draft_id,
+        hasPrefill ? JSON.stringify(prefill) : null,
+        ...asRead(item),
+      ],
+    );
+    stored = changes > 0;
+    if (stored) await setServerAttachments(tx, item.id, serverAttachments);
+  });
+  return stored;
+}
+
+/** Without any, the phone's copy is the server's as of `base_updated_at`. */
+const hasUnsentChanges = ({ draft_sync_dirty, server_draft_id, base_updated_at }: SyncItem): boolean =>
+  Boolean(draft_sync_dirty) || !server_draft_id || !isOffsetTimestamp(base_updated_at);
+
+/** Takes over what another device has changed; the phone has nothing of its own to send. */
+async function pullSnapshot(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+  defaults?: DraftDefaults,
+): Promise<DraftSyncResult> {
+  const { id: draftId, base_updated_at: known } = item;
+  const fetched = await fetchCopyOf(accountId, db, item);
+  if (!fetched || !known || !isLater(fetched.draft.updated_at, known)) return nothingDone(draftId);
+  return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
+}
+
+/** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */
+export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item: SyncItem): Promise<DraftSyncResult> {
+  let local: DraftEnvelope;
+  try {
+    local = parseLocalEnvelope(item);
+  } catch (error) {
+    if (error instanceof PinnedDefinitionError) await blockSync(db, item);
+    throw error;
+  }
+  if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
+  const consent = await consentForDraft(db, item);
+  if (isRefused(local.data, consent?.record.envelope.decision)) return nothingDone(item.id);
+  return hasUnsentChanges(item) ? pushSnapshot(accountId, db, item, local) : pullSnapshot(accountId, db, item);
+}
+
+const settled = (draft: DraftRow | null): CaseDraftReconciliation => ({
+  draft,
+  conflict: false,
+  message: null,
+  imported: false,
+});
+
+/** Brings the server's unfinished interview of a case to a phone that has none. */
+async function insertServerDraft(
+  db: StoreHandle,
+  detail: CaseDetail,
+  { draft: summary, envelope, prefill, serverAttachments }: FetchedServerDraft,
+  newDraftId: string,
+  defaults: DraftDefaults | undefined,
+): Promise<CaseDraftReconciliation> {
+  const { death_id, project_id, site_id, org_unit_id = null } = detail;
+  const present = await draftForCase(db, { deathId: death_id });
+  if (present) return settled(present);
+  if (!defaults) throw new Error('draft_defaults_required');
+  if (!isSameCase(summary, detail)) throw new Error('server_draft_case_mismatch');
+  const { created_at: createdAt, updated_at } = summary;
+  const adopted = normalizedEnvelope(envelope, summary, {
+    id: newDraftId,
+    defaults,
+    prefill,
+    startedAt: createdAt,
+    createdAt,
+  });
+  let imported = false;
+  await runInTransaction(db, async (tx) => {
+    const { changes } = await tx.runAsync(
+      `INSERT INTO drafts (id, project_id, site_id, org_unit_id, completed, updated_at, envelope, death_id, unique_id,
+        prefill, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked)
+      SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, 0, 0
+      WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE death_id = ? OR id = ?)`,
+      [
+        newDraftId,
+        project_id,
+        site_id,
+        org_unit_id,
+        updated_at,
+        JSON.stringify(adopted),
+        death_id,
+        summary.unique_id ?? detail.unique_id,
+        JSON.stringify(prefill),
+        summary.draft_id,
+        updated_at,
+        death_id,
+        newDraftId,
+      ],
+    );
+    imported = changes > 0;
+    if (imported) await setServerAttachments(tx, newDraftId, serverAttachments);
+  });
+  return { ...settled(await draftForCase(db, { deathId: death_id })), imported };
+}
+
+/** The interview to show for a case: the phone's, brought up to date, or the one begun elsewhere. */
+export async function reconcileCaseDraft(
+  accountId: string,
+  db: StoreHandle,
+  detail: CaseDetail,
+  localDraft: DraftRow | null,
+  newDraftId: string,
+  defaults?: DraftDefaults,
+): Promise<CaseDraftReconciliation> {
+  const isOpen = canStartDeathInterview(detail.state);
+  if (!localDraft) {
+    const present = detail.my_draft_id ? await draftForCase(db, { deathId: detail.death_id }) : null;
+    if (present || !detail.my_draft_id || !isOpen) return settled(present);
+    const fetched = await fetchServerDraft(accountId, detail.my_draft_id, detail.project_id);
+    return insertServerDraft(db, detail, fetched, newDraftId, defaults);
+  }
+
+  const { id } = localDraft;
+  const item = await readSyncItem(db, id);
+  if (!item) return settled(null);
+  if (!isSameCase(item, detail)) throw new Error('local_draft_case_mismatch');
+  const result = async ({ conflict, message }: Pick<DraftSyncResult, 'conflict' | 'message'>) => ({
+    ...settled(await getDraftRow(db, id)),
+    conflict,
+    message,
+  });
+  if (!isSynchronised(item)) return result(nothingDone(id));
+  try {
+    if (hasUnsentChanges(item)) return result(await syncDraftSnapshot(accountId, db, item));
+    if (!isOpen) return result(nothingDone(id));
+    if (detail.my_draft_id && detail.my_draft_id !== item.server_draft_id) return result(localKept(id));
+    return result(await pullSnapshot(accountId, db, item, defaults));
+  } catch (error) {
+    // What the server does not take any more, the phone goes on with alone; the row says why.
+    if (error instanceof ApiError && error.status === 409) return result(nothingDone(id));
+    throw error;
+  }
+}
+
+/** The server holds a refusal of this interview: the phone takes it over and keeps nothing else. */
+export async function recoverRefusalDraft(accountId: string, db: StoreHandle, row: DraftRow): Promise<void> {
+  if (row.upload_issue !== 'refusal_stale' || !row.server_draft_id) {
+    throw new Error('refusal_server_draft_unavailable');
+  }
+  const { draft: summary, envelope } = await fetchServerDraft(accountId, row.server_draft_id, row.project_id ?? '');
+  if (!isSameCase(summary, row)) throw new Error('server_draft_case_mismatch');
+  const refusal = refusalAnswers(envelope.data);
+  if (Object.keys(envelope.data).some((name) => !Object.hasOwn(refusal, name))) {
+    throw new Error('refusal_server_draft_changed');
+  }
+  const isHeld = "id = ? AND upload_issue = 'refusal_stale'";
+  await runInTransaction(db, async (tx) => {
+    await setMeta(tx, META.serverRefusedConsent + row.id, true);
+    await clearRefusedDraftInTransaction(tx, row.id);
+    const stored = await tx.getFirstAsync<{ envelope: string }>(`SELECT envelope FROM drafts WHERE ${isHeld}`, [
+      row.id,
+    ]);
+    if (!stored) throw new Error('draft_conflict');
+    const cleared = JSON.stringify({ ...(JSON.parse(stored.envelope) as DraftEnvelope), data: refusal });
+    const { changes } = await tx.runAsync(
+      `UPDATE drafts SET envelope = ?, base_updated_at = ?, upload_issue = 'consent_refused', draft_sync_dirty = 1
+      WHERE ${isHeld} AND envelope = ?`,
+      [cleared, summary.updated_at, row.id, stored.envelope],
+    );
+    if (changes !== 1) throw new Error('draft_conflict');
+  });
+}
