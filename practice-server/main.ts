@@ -3,14 +3,14 @@ import { enrolmentQr, PRACTICE } from './accounts';
 import { accounts } from './pages';
 import { createPracticeServer } from './server';
 
-// npm start runs this. PORT, DEATHS (how many there are from the start), STATE_FILE (to keep everything) and PHONE_DIR (a
-// phone preview built elsewhere) change it.
+// npm start runs this. PORT, DEATHS (how many there are from the start), STATE_FILE (to keep everything) and PHONE_DIR and
+// APP_DIR (front ends built elsewhere) change it.
 
-const { PORT, DEATHS, STATE_FILE, PHONE_DIR } = process.env;
+const { PORT, DEATHS, STATE_FILE, PHONE_DIR, APP_DIR } = process.env;
 const root = process.cwd();
 const server = createPracticeServer({
   log: (line) => console.log(line),
-  staticDirs: { phone: PHONE_DIR ?? join(root, 'dist-preview'), app: join(root, 'dist-web') },
+  staticDirs: { phone: PHONE_DIR ?? join(root, 'dist-preview'), app: APP_DIR ?? join(root, 'dist-web') },
   ...(DEATHS && { deaths: Number(DEATHS) }),
   ...(STATE_FILE && { stateFile: STATE_FILE }),
 });
