@@ -88,11 +88,11 @@ export function Questionnaire({
   /** These texts are longer than a message shows at first: a tap opens the rest. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
   const isCompleting = useRef(false);
-  async function complete(result: ValidationResult): Promise<void> {
+  async function complete(result: ValidationResult, save = saving.finishForm): Promise<void> {
     if (isCompleting.current) return;
     isCompleting.current = true;
     try {
-      const outcome = await completeInterview(interview, draftId, result, saving.finishForm);
+      const outcome = await completeInterview(interview, draftId, result, save);
       if (outcome.kind === 'completed') {
         saving.close();
         saving.exit();
@@ -109,6 +109,17 @@ export function Questionnaire({
     } finally {
       isCompleting.current = false;
     }
+  }
+
+  /** Hidden answers are dropped only once nothing stands in the way of finishing. */
+  function finishIncomplete(): void {
+    setAsking(undefined);
+    const { current } = session;
+    if (!current) return;
+    void complete(current.validate(), () => {
+      current.dropIgnoredAnswers();
+      return saving.finishForm();
+    });
   }
 
   /** Who has recorded that the interview ended early is asked whether that is all, not for every open answer. */
@@ -235,10 +246,7 @@ export function Questionnaire({
           message={t('finishIncompleteMessage')}
           confirmLabel={t('finishIncomplete')}
           cancelLabel={t('stay')}
-          onConfirm={() => {
-            setAsking(undefined);
-            if (session.current) void complete(session.current.validate());
-          }}
+          onConfirm={finishIncomplete}
           onCancel={() => setAsking(undefined)}
         />
       )}

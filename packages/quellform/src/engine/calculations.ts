@@ -1,64 +1,100 @@
 /**
- * The calculated answers: every calculation once, in definition order. An interview changes one answer at a time,
- * and then only the calculations that read it, directly or through another calculation, run again.
+ * The calculated answers: one pass through the questions in definition order. An answer whose question's own condition
+ * fails on what the pass has taken so far counts as empty, so that a corrected date of birth no longer decides the age.
+ * Sections' conditions don't count: they hide good values, such as a prefilled age before consent is given.
  */
 import { expressionEvaluator, getCompiledExpressionAst, getInstrumentRuntimeIndex } from './definition';
 import type { Evaluator } from './expression';
 import { dependsOnClock, referencedNames } from './expressionParser';
-import type { AnswerMap, AnswerValue, InstrumentDefinition } from './types';
+import type { AnswerMap, AnswerValue, Expression, InstrumentDefinition, QuestionRecord } from './types';
 
-interface Calculation {
+interface Step {
   name: string;
+  kind: 'calculation' | 'condition';
   evaluate: Evaluator;
-  reads: readonly string[];
-  /** Its value can change without a change of what it reads before it in the list. */
+}
+
+interface Plan {
+  steps: readonly Step[];
+  /** The calculations and every question that feeds one, directly or through a condition. */
+  inputs: ReadonlySet<string>;
+  /** A step reads the clock, or a calculation from the pass before: its value can change while no input does. */
   unsettled: boolean;
 }
 
-const calculationsOf = new WeakMap<InstrumentDefinition, readonly Calculation[]>();
+/** System values are submitted whatever their condition says, so they always count. */
+const expressionOf = ({ calculation, relevant, control }: QuestionRecord) =>
+  calculation ?? (control === 'system' ? undefined : relevant);
 
-function listCalculations(instrument: InstrumentDefinition): readonly Calculation[] {
-  const known = calculationsOf.get(instrument);
-  if (known) return known;
-  const questions = getInstrumentRuntimeIndex(instrument).calculatedQuestions;
-  const still = new Set(questions.map(({ name }) => name));
-  const calculations: Calculation[] = [];
-  for (const { name, calculation } of questions) {
-    if (!calculation) continue;
-    const tree = getCompiledExpressionAst(calculation);
-    const reads = [...new Set(referencedNames(tree))];
-    // A calculation that reads itself or a later one sees the value of the pass before.
-    const unsettled = dependsOnClock(tree) || reads.some((read) => still.has(read));
-    calculations.push({ name, evaluate: expressionEvaluator(calculation), reads, unsettled });
-    still.delete(name);
+const namesIn = (expression: Expression) => referencedNames(getCompiledExpressionAst(expression));
+
+function buildPlan(instrument: InstrumentDefinition): Plan {
+  const { calculatedQuestions, questionsByName } = getInstrumentRuntimeIndex(instrument);
+  const pending = new Set(calculatedQuestions.map(({ name }) => name));
+  const inputs = new Set(pending);
+  // The loop also visits the names that it adds.
+  for (const name of inputs) {
+    const question = questionsByName.get(name);
+    const expression = question && expressionOf(question);
+    if (expression) for (const read of namesIn(expression)) inputs.add(read);
   }
-  calculationsOf.set(instrument, calculations);
-  return calculations;
+  const steps: Step[] = [];
+  let unsettled = false;
+  for (const question of instrument.questions) {
+    const { name, calculation } = question;
+    const expression = expressionOf(question);
+    if (!expression || !inputs.has(name)) continue;
+    unsettled ||=
+      dependsOnClock(getCompiledExpressionAst(expression)) || namesIn(expression).some((read) => pending.has(read));
+    steps.push({ name, kind: calculation ? 'calculation' : 'condition', evaluate: expressionEvaluator(expression) });
+    pending.delete(name);
+  }
+  return { steps, inputs, unsettled };
+}
+
+const plans = new WeakMap<InstrumentDefinition, Plan>();
+
+function planOf(instrument: InstrumentDefinition): Plan {
+  let plan = plans.get(instrument);
+  if (!plan) {
+    plan = buildPlan(instrument);
+    plans.set(instrument, plan);
+  }
+  return plan;
+}
+
+/** Writes the calculated values into `answers` and returns the names of the answers that it took as empty. */
+function calculate({ steps }: Plan, answers: AnswerMap): string[] {
+  const ignored: string[] = [];
+  // Copied only when an answer has to be hidden from the steps that follow.
+  let taken = answers;
+  for (const { name, kind, evaluate } of steps) {
+    if (kind === 'calculation') taken[name] = answers[name] = evaluate(taken) as AnswerValue;
+    else if (answers[name] !== undefined && !evaluate(taken)) {
+      if (taken === answers) taken = { ...answers };
+      taken[name] = undefined;
+      ignored.push(name);
+    }
+  }
+  return ignored;
 }
 
 /** A copy of the answers with every calculation applied. */
 export function applyCalculations(instrument: InstrumentDefinition, answers: AnswerMap): AnswerMap {
   const calculated = { ...answers };
-  for (const { name, evaluate } of listCalculations(instrument)) calculated[name] = evaluate(calculated) as AnswerValue;
+  calculate(planOf(instrument), calculated);
   return calculated;
 }
 
 /**
- * Brings calculated answers up to date after one answer has changed, in place, and returns the names of all answers
- * that changed. The map must otherwise be as `applyCalculations` or this function left it.
+ * Brings calculated answers up to date after one answer has changed, in place. The map must otherwise be as
+ * `applyCalculations` or this function left it.
  */
-export function updateCalculations(
-  instrument: InstrumentDefinition,
-  answers: AnswerMap,
-  answered: string,
-): ReadonlySet<string> {
-  const changed = new Set([answered]);
-  for (const { name, evaluate, reads, unsettled } of listCalculations(instrument)) {
-    if (!unsettled && !changed.has(name) && !reads.some((read) => changed.has(read))) continue;
-    const value = evaluate(answers) as AnswerValue;
-    if (value === answers[name]) continue;
-    answers[name] = value;
-    changed.add(name);
-  }
-  return changed;
+export function updateCalculations(instrument: InstrumentDefinition, answers: AnswerMap, answered: string): void {
+  const plan = planOf(instrument);
+  if (plan.unsettled || plan.inputs.has(answered)) calculate(plan, answers);
 }
+
+/** The names of the hidden answers that the calculations take as empty. */
+export const ignoredAnswerNames = (instrument: InstrumentDefinition, answers: AnswerMap): string[] =>
+  calculate(planOf(instrument), { ...answers });

@@ -3,7 +3,7 @@
  * guards locked answers, moves through the sections and ends in a validated submission.
  * Every change builds a new answer map; whoever holds the old one keeps it as it was.
  */
-import { updateCalculations } from './calculations';
+import { ignoredAnswerNames, updateCalculations } from './calculations';
 import { compileInstrumentDefinition, getCompiledExpressionAst, type RuntimeIndex } from './definition';
 import { formatLocalDate } from './expression';
 import { referencedNames } from './expressionParser';
@@ -124,7 +124,7 @@ export class UniversalWhoVaSession {
   issues: ValidationIssue[] = [];
   listeners = new Set<SessionListener>();
   visibleSectionsCache: { instrument: InstrumentDefinition; data: AnswerMap; sections: SectionRecord[] } | undefined;
-  /** The answer map that came out of the last calculations; a single change to it needs only some of them again. */
+  /** The answer map that came out of the last calculations; most single changes to it need none of them again. */
   private calculatedData: AnswerMap | undefined;
 
   constructor(instrument: InstrumentDefinition, options: SessionOptions = {}) {
@@ -415,6 +415,18 @@ export class UniversalWhoVaSession {
 
   validate(): ValidationResult {
     return validateSubmission(this.instrument, this.data, this.locale, this.messages);
+  }
+
+  /**
+   * For an interview that is finished through `validate`, and so keeps its hidden answers: whoever receives it would
+   * calculate from the ones that were ignored here, and take an adult for a child.
+   */
+  dropIgnoredAnswers(): void {
+    const ignored = ignoredAnswerNames(this.instrument, this.data);
+    if (ignored.length === 0) return;
+    this.data = Object.fromEntries(Object.entries(this.data).filter(([name]) => !ignored.includes(name)));
+    this.lockedQuestionNames = new Set([...this.lockedQuestionNames].filter((name) => !ignored.includes(name)));
+    this.notify();
   }
 
   /** Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. */

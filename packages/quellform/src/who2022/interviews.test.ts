@@ -1,7 +1,8 @@
+import { getInstrumentRuntimeIndex } from '../engine/definition';
 import { decodeWhoVaDraft } from '../engine/drafts';
 import { createWhoVaSession, type UniversalWhoVaSession } from '../engine/session';
 import { withInstrumentTranslation } from '../engine/translations';
-import type { AnswerValue } from '../engine/types';
+import type { AnswerValue, ValidationResult } from '../engine/types';
 import { startInterview } from '../testing/interview';
 import { whoVa2022Instrument } from './index';
 
@@ -168,4 +169,45 @@ test('a family that refuses', () => {
     'tamsel_outcome',
     'tamsel_visit_note',
   ]);
+});
+
+describe('a corrected answer', () => {
+  const { calculatedQuestions } = getInstrumentRuntimeIndex(whoVa2022Instrument);
+  const calculatedOf = ({ data }: ValidationResult) => calculatedQuestions.map(({ name }) => [name, data[name]]);
+  const BORN_2020 = { Id10020: 'yes', Id10021: '2020-01-01', Id10022: 'yes', Id10023_a: '2024-03-01' };
+  const UNDATED = { Id10020: 'no', dob_precision: 'neither', Id10022: 'yes', Id10023_b: '2024-03-01' };
+  const MAN_OF_60 = { ...UNDATED, age_group: 'adult', age_adult: 60 };
+  const CHILD_OF_4 = { ...UNDATED, age_group: 'child', age_child_unit: 'years', age_child_years: 4 };
+
+  test.each([
+    ['a date of birth that is not known after all', BORN_2020, MAN_OF_60],
+    ['an age that dates replace', MAN_OF_60, BORN_2020],
+    ['a child who was a newborn', CHILD_OF_4, { ...UNDATED, age_group: 'neonate', age_neonate_days: 3 }],
+    [
+      'a duration whose unit nobody knows',
+      { ...MAN_OF_60, Id10147: 'yes', Id10148_units: 'months', Id10148_c: 3 },
+      { ...MAN_OF_60, Id10147: 'yes', Id10148_units: 'DK' },
+    ],
+  ])('%s calculates as if it had never been given', (_, mistaken, right) => {
+    const corrected = consentedInterview({ Id10019: 'male', ...mistaken });
+    corrected.tell(right);
+    const straight = consentedInterview({ Id10019: 'male', ...right });
+    expect(calculatedOf(corrected.session.validate())).toEqual(calculatedOf(straight.session.validate()));
+    expect(corrected.session.visibleSections()).toEqual(straight.session.visibleSections());
+    expect(calculatedOf(corrected.finish())).toEqual(calculatedOf(straight.finish()));
+  });
+
+  test('comes back with its question, until an interview that ends early drops it', () => {
+    const { session, tell } = consentedInterview({ Id10019: 'male', ...BORN_2020 });
+    tell(MAN_OF_60);
+    tell({ Id10020: 'yes' });
+    expect(session.data).toMatchObject({ Id10021: '2020-01-01', ageInYears2: 4, isChild: '1' });
+    tell({ Id10020: 'no', Id10411: 'yes' });
+    // A section's condition hides answers without taking them from the calculations.
+    session.setAnswer('Id10013', 'no');
+    const { Id10021: _born, Id10023_a: _died, ...kept } = session.data;
+    session.dropIgnoredAnswers();
+    expect(session.data).toEqual(kept);
+    expect(kept).toMatchObject({ ageInYears2: 60, isAdult: '1', Id10411: 'yes' });
+  });
 });
