@@ -49,3 +49,34 @@ export interface RevisionRow extends SubmittedDraftSummary {
   refusal_code: string | null;
   updated_at: string;
 }
+
+export type InterviewOutcome = 'completed' | 'partially_completed' | 'respondent_unavailable' | 'refused';
+
+/** Revised answers, frozen for sending. After a lost reply the very same snapshot can be sent again. */
+export interface RevisionSnapshot {
+  vaSid: string;
+  reasonCode: RevisionReason | 'supervisor_correction';
+  /** Sent as text, because the hash is that of exactly these characters. */
+  answersJson: string;
+  answersSha256: string;
+  completion: DraftCompletion;
+  draft: {
+    startedAt?: string;
+    completedAt: string;
+    instrumentVersion: string;
+    definitionSha256?: string;
+    definitionExtensions?: string[];
+  };
+  /** The caller's count of edits when the snapshot was taken. */
+  generation: number;
+}
+
+export interface RevisionAcknowledgement {
+  /** False: stored, but the answers that coding uses are the same as before. */
+  changed: boolean;
+  va_sid: string;
+  answers_sha256: string;
+  payload_version_id: string;
+  outcome: InterviewOutcome;
+  workflow_state: string;
+}

@@ -12,13 +12,15 @@ const CHARACTER_TEXTS: Record<string, string> = {
 
 export function identifierIssueText(type: IdentifierType, issue: IdentifierIssue): string {
   const { label, min_length: min, max_length: max, example } = type;
+  const charType = type.char_type ?? 'letters_digits';
+  if (issue === 'char_type' && Object.hasOwn(CHARACTER_TEXTS, charType)) {
+    return t(CHARACTER_TEXTS[charType] as string, { label });
+  }
   switch (issue) {
     case 'required':
       return t('idErrRequired', { label });
     case 'length':
       return t(min === max ? 'idErrLengthExact' : 'idErrLength', { label, min: min ?? 0, max: max ?? '' });
-    case 'char_type':
-      return t(CHARACTER_TEXTS[type.char_type ?? ''] ?? 'idErrLettersDigits', { label });
     default:
       return example ? t('idErrPatternExample', { label, example }) : t('idErrPattern', { label });
   }
