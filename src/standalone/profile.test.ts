@@ -1,4 +1,5 @@
 import { loadAccounts } from '../accounts/accounts';
+import { isSmartVaOptionsSnapshot } from '../model/smartvaOptions';
 import { build, resetBuild } from '../platform/build.node';
 import { sha256HexSync } from '../platform/crypto';
 import { resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';
@@ -14,7 +15,6 @@ import {
   standaloneProfileMissingText,
 } from './offlineProfile';
 import {
-  isSmartVaOptionsSnapshot,
   projectSmartVaSnapshot,
   standaloneSmartVaSnapshot,
   standaloneSmartVaSnapshotFromAnswers,

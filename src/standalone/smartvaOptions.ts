@@ -1,55 +1,15 @@
-// What SmartVA has to know of the place of death. Frozen with each interview, so that a result computed later still refers
-// to the options under which the interview was made. Snapshots are compared and hashed as JSON text: the order of their
-// members is part of them.
-
-import { isRecord } from '../lib/guards';
+// Where an interview's SmartVA options come from: its project, the offline profile or its own answers.
 import type { SmartVaTarget } from '../model/access';
 import type { Answers } from '../model/draft';
+import {
+  isOptionsDigest,
+  isSmartVaOptions,
+  type SmartVaOptions,
+  type SmartVaOptionsSnapshot,
+} from '../model/smartvaOptions';
 import { sha256Hex } from '../platform/crypto';
 import type { OfflineProfile } from './offlineProfile';
 import { STANDALONE_SMARTVA_DEFAULTS } from './project';
-
-export interface SmartVaOptions {
-  country: string;
-  /** High mortality from HIV/AIDS. */
-  hiv: boolean;
-  /** High mortality from malaria. */
-  malaria: boolean;
-  /** Use the questions on health care. */
-  hce: boolean;
-  /** Use the words of the narrative. */
-  freetext: boolean;
-}
-
-export interface SmartVaOptionsSnapshot {
-  schemaVersion: 1;
-  /** The server's form, or the instrument code of an interview without a server. */
-  formId: string;
-  /** The server's time of the form, or the instrument's version. */
-  formUpdatedAt: string;
-  options: SmartVaOptions;
-  optionsDigest: string;
-  /** Built from the interview's own answers. */
-  source?: 'interview';
-}
-
-const DIGEST = /^sha256:[0-9a-f]{64}$/i;
-
-const isDigest = (value: unknown): value is string => typeof value === 'string' && DIGEST.test(value);
-const isNotBlank = (value: unknown): value is string => typeof value === 'string' && value.trim() !== '';
-
-export const isSmartVaOptions = (value: unknown): value is SmartVaOptions =>
-  isRecord(value) &&
-  isNotBlank(value.country) &&
-  [value.hiv, value.malaria, value.hce, value.freetext].every((flag) => typeof flag === 'boolean');
-
-export const isSmartVaOptionsSnapshot = (value: unknown): value is SmartVaOptionsSnapshot =>
-  isRecord(value) &&
-  value.schemaVersion === 1 &&
-  isNotBlank(value.formId) &&
-  isNotBlank(value.formUpdatedAt) &&
-  isSmartVaOptions(value.options) &&
-  isDigest(value.optionsDigest);
 
 export const digestSmartVaOptions = async (options: SmartVaOptions): Promise<string> =>
   `sha256:${await sha256Hex(JSON.stringify(options))}`;
@@ -70,7 +30,7 @@ export function projectSmartVaSnapshot(
       schema_version === 1 && site_id === siteId && org_unit_id === (orgUnitId ?? null),
   );
   if (!target?.form_id || !target.form_updated_at) return null;
-  if (!isSmartVaOptions(target.options) || !isDigest(target.options_digest)) return null;
+  if (!isSmartVaOptions(target.options) || !isOptionsDigest(target.options_digest)) return null;
   return {
     schemaVersion: 1,
     formId: target.form_id,

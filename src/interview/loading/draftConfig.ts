@@ -3,7 +3,7 @@
 import { isLocaleCode, questionnaireDefault, uiLocale } from '../../language/i18n';
 import { isRecord } from '../../lib/guards';
 import type { ReferenceProject } from '../../model/referenceData';
-import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../standalone/smartvaOptions';
+import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../model/smartvaOptions';
 import { META } from '../../store/db/metaKeys';
 
 export interface DraftConfig {
