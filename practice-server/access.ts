@@ -141,7 +141,7 @@ export function accessOf(practice: Practice, user: User) {
   const isReal = (projectId: string) => projectId !== training?.project_id;
   const trainingRoles = user.grants.filter((grant) => !isReal(grant.project_id)).map((grant) => grant.role);
   return {
-    user: { user_id: user.user_id, name: user.name, coding_languages: ['english', 'hindi'] },
+    user: { user_id: user.user_id, name: user.name, coding_languages: user.coding_languages },
     is_admin: user.is_admin,
     roles: [...new Set(user.grants.filter((grant) => isReal(grant.project_id)).map((grant) => grant.role))],
     demo_coding: { available: false, project_ids: [] },

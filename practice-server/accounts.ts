@@ -27,6 +27,9 @@ export const PRACTICE = {
   administrator: person('1013', 'Omar Namuna', 'omar@practice.example'),
   emailUnverified: person('1014', 'Nisha Misal', 'nisha@practice.example'),
   withoutGrant: person('1015', 'David Namuna', 'david@practice.example'),
+  /** Codes in the same four projects as `coder`. */
+  secondCoder: person('1018', 'Dr Maya Nidarshan', 'maya@practice.example'),
+  reviewer: person('1019', 'Dr Rahim Namuna', 'rahim@practice.example'),
   /** Has no password yet: signs in with `signInCode`. */
   newcomer: { ...person('1016', 'Tara Misal', 'tara@practice.example'), signInCode: 'PRAC-T2CE' },
   /** Has no e-mail address: signs in with the number and the code of six digits. */
@@ -55,6 +58,8 @@ export const PRACTICE = {
       endedSiteId: 'C3',
       siteId: 'C4',
     },
+    /** Its interviews come from elsewhere: it is here to be coded, in the fourth project mode. */
+    imported: { projectId: 'PLAINS', name: 'Plains archive', siteId: 'P1' },
     training: { projectId: '1', name: 'Training project', siteId: 'T1' },
     demo: { projectId: 'DEMO', name: 'Public demo', siteId: 'D1' },
   },

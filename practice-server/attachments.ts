@@ -1,4 +1,5 @@
 import { sha256 as digest, uuid, WrongRequest } from './checks';
+import { isLocked } from './coding/workflow';
 import { atWork, newId, type Practice, projectOf, Refused, type Rooms, sha256, type Who } from './practice';
 
 // Photos, scans, documents and recordings that belong to an interview.
@@ -40,10 +41,8 @@ export const addAttachments: Rooms = (app, practice) => {
     const bytes = new Uint8Array(await c.req.arrayBuffer());
     if (sha256(bytes) !== hash) throw new Refused(400, 'checksum_mismatch');
 
-    const isCoded = [...interviews.values()].some(
-      (interview) => interview.draft_id === draft.draft_id && interview.workflow_state === 'coded',
-    );
-    if (isCoded) throw new Refused(409, 'case_closed');
+    const isClosed = [...interviews.values()].some((sent) => sent.draft_id === draft.draft_id && isLocked(sent));
+    if (isClosed) throw new Refused(409, 'case_closed');
     const decision = (draft.consent ?? deaths.get(draft.death_id ?? '')?.consent)?.decision;
     if (decision === 'refused') throw new Refused(422, 'consent_refused');
     const start = String.fromCharCode(...bytes.subarray(0, 16));

@@ -3,6 +3,7 @@ import { accessOf } from './access';
 import { checkAttachments } from './attachments';
 import { phoneList, removePhone } from './auth';
 import { anyRecord, fields, optional, text } from './checks';
+import { isLocked } from './coding/workflow';
 import { checkConsent, consentEnvelope } from './notices';
 import { atWork, bodyOf, projectOf, Refused, type Rooms, sha256 } from './practice';
 import type { User } from './state';
@@ -54,7 +55,7 @@ export const addBrowserIntake: Rooms = (app, practice) => {
       if (sent.if_updated_at && sent.if_updated_at !== draft.updated_at) {
         throw new Refused(409, 'draft_stale', { updated_at: draft.updated_at });
       }
-      if (known?.workflow_state === 'coded') throw new Refused(409, 'case_closed');
+      if (known && isLocked(known)) throw new Refused(409, 'case_closed');
       const decision = (draft.consent ?? death?.consent)?.decision;
       if (project.consent_required && !decision) throw new Refused(422, 'consent_required');
       checkAttachments(practice, who, answers_json);

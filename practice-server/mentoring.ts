@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import { PRACTICE } from './accounts';
 import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from './checks';
+import { isCoded } from './coding/workflow';
 import { atWork, bodyOf, newId, Refused, type Rooms, type Who } from './practice';
 import { newUser } from './seed';
 import type { Interview, MentorNote } from './state';
@@ -106,9 +107,7 @@ export const addMentoring: Rooms = (app, practice) => {
     const since = practice.now() - DAYS[period] * 86_400_000;
     return [...practice.state.interviews.values()].filter(
       (interview) =>
-        interview.project_id === project_id &&
-        interview.workflow_state === 'coded' &&
-        Date.parse(interview.completed_at) >= since,
+        interview.project_id === project_id && isCoded(interview) && Date.parse(interview.completed_at) >= since,
     );
   };
   const coders = () =>

@@ -1,6 +1,7 @@
 import { checkAttachments } from './attachments';
 import { may } from './cases';
 import { sha256 as digest, fields, oneOf, text, time } from './checks';
+import { answersRevised, isLocked } from './coding/workflow';
 import { answersOf, checkPin, formFields } from './drafts';
 import { ACTIVE_STATES, atWork, bodyOf, newId, projectOf, Refused, type Rooms } from './practice';
 import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
@@ -38,7 +39,7 @@ export const addRevisions: Rooms = (app, practice) => {
     const death = practice.state.deaths.get(interview.death_id ?? '');
     const changed = interview.answers_sha256 !== sent.answers_sha256;
     if (changed) {
-      if (interview.workflow_state === 'coded') throw new Refused(409, 'revision_locked');
+      if (isLocked(interview)) throw new Refused(409, 'revision_locked');
       if (interview.workflow_state === 'history') throw new Refused(409, 'case_already_submitted');
       if (death && !ACTIVE_STATES.includes(death.state) && death.state !== 'submitted')
         throw new Refused(409, 'case_closed');
@@ -53,6 +54,7 @@ export const addRevisions: Rooms = (app, practice) => {
       const version = { payload_version_id: newId(), answers_sha256, reason_code, at };
       const versions = [...interview.versions, version];
       Object.assign(interview, { answers_json, answers_sha256, completion: sent.completion, outcome, versions });
+      answersRevised(interview, { at, user_id: who.user.user_id, role: 'interviewer', reason: reason_code });
       Object.assign(draft, { answers_json, answers_sha256, updated_at: at });
       if (death) Object.assign(death, { state: stateAfter(outcome), updated_at: at });
     }

@@ -1,4 +1,5 @@
 import { PRACTICE } from './accounts';
+import type { CodingSettings, ProjectMode } from './coding/caseWork';
 import { hashPassword, type Practice, sha256 } from './practice';
 import { INSTRUMENT_VERSION, seedDeaths } from './seedDeaths';
 import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } from './state';
@@ -53,6 +54,15 @@ const identifiers: IdentifierType[] = [
   },
 ];
 
+const coding = (project_mode: ProjectMode, more: Partial<CodingSettings> = {}): CodingSettings => ({
+  project_mode,
+  icd_classification: 'icd11',
+  queue: 'pick',
+  narrative_qa: false,
+  social_autopsy: false,
+  ...more,
+});
+
 const project = (id: { projectId: string; name: string }, more: Partial<Project>): Project => ({
   project_id: id.projectId,
   project_name: id.name,
@@ -67,10 +77,11 @@ const project = (id: { projectId: string; name: string }, more: Partial<Project>
   consent_required: true,
   identifier_types: [],
   self_coding: null,
+  coding: coding('unmasked_doris'),
   ...more,
 });
 
-const { flat, tree, gated, training, demo } = PRACTICE.projects;
+const { flat, tree, gated, imported, training, demo } = PRACTICE.projects;
 
 const projects = (): Project[] => [
   project(flat, {
@@ -96,6 +107,7 @@ const projects = (): Project[] => [
       unit('h.south.1', 'Fern block'),
     ],
     extensions: ['social_autopsy'],
+    coding: coding('masked_doris', { narrative_qa: true, social_autopsy: true }),
   }),
   project(gated, {
     web_intake_mode: 'direct',
@@ -106,6 +118,13 @@ const projects = (): Project[] => [
       site(gated.siteId, 'Long beach'),
     ],
     consent_required: false,
+    coding: coding('unmasked_simple', { icd_classification: 'icd10', queue: 'random' }),
+  }),
+  project(imported, {
+    web_intake_mode: 'off',
+    sites: [site(imported.siteId, 'Market town')],
+    extensions: ['narration_language'],
+    coding: coding('masked_simple', { narrative_qa: true }),
   }),
   project(training, { training: true, sites: [site(training.siteId, 'Classroom')] }),
   project(demo, { host: 'demo', sites: [site(demo.siteId, 'Demo village')], consent_required: false }),
@@ -137,6 +156,8 @@ export function newUser(person: Person, password: string | null, given: Grant[],
     revoked: false,
     training_pending: false,
     mentor_institute: null,
+    coding_languages: ['english', 'hindi'],
+    last_project_id: null,
     ...more,
   };
 }
@@ -148,6 +169,8 @@ function users(): User[] {
   const user = (person: Person, given: Grant[], more: Partial<User> = {}) =>
     newUser(person, person.signInCode ? null : (seededPassword ?? null), given, more);
   const collects = grants(flat, 'interviewer', 'death_reporter');
+  const everywhere = (role: Role) =>
+    [flat, tree, gated, imported].flatMap(({ projectId }) => grants({ projectId }, role));
   return [
     user(PRACTICE.interviewer, collects),
     user(PRACTICE.severalProjects, [
@@ -158,7 +181,9 @@ function users(): User[] {
     user(PRACTICE.deviceLimit, collects),
     user(PRACTICE.termsToAccept, collects, { terms_required: true }),
     user(PRACTICE.accessBlocked, collects, { access_blocked: true }),
-    user(PRACTICE.coder, grants(flat, 'coder')),
+    user(PRACTICE.coder, everywhere('coder')),
+    user(PRACTICE.secondCoder, everywhere('coder')),
+    user(PRACTICE.reviewer, everywhere('reviewer')),
     user(PRACTICE.supervisor, grants(flat, 'interview_supervisor')),
     user(PRACTICE.trainingPending, [...collects, ...grants(training, 'interviewer', 'death_reporter', 'coder')], {
       training_pending: true,

@@ -1,4 +1,6 @@
 import { PRACTICE } from './accounts';
+import { noWork } from './coding/caseWork';
+import { stateOnArrival } from './coding/workflow';
 import { type Practice, sha256 } from './practice';
 import type { Death, DeathState, Draft, Interview } from './state';
 
@@ -131,6 +133,7 @@ function draft(record: Death, userId: string, number: number): Draft {
 
 function interview(begun: Draft, state: DeathState, number: number): Interview {
   const { draft_id, user_id, project_id, death_id, unique_id, updated_at, answers_json } = begun;
+  const outcome = state === 'refused' ? 'refused' : state === 'paused' ? 'partially_completed' : 'completed';
   const answers_sha256 = begun.answers_sha256 ?? '';
   return {
     va_sid: `${project_id}/${String(number + 1).padStart(6, '0')}`,
@@ -144,8 +147,9 @@ function interview(begun: Draft, state: DeathState, number: number): Interview {
     answers_json,
     answers_sha256,
     completion: { valid: state !== 'paused', issues: [] },
-    outcome: state === 'refused' ? 'refused' : state === 'paused' ? 'partially_completed' : 'completed',
-    workflow_state: ['completed', 'closed'].includes(state) ? 'coded' : 'submitted',
+    outcome,
+    workflow_state: ['completed', 'closed'].includes(state) ? 'reviewer_eligible' : stateOnArrival(outcome),
+    work: noWork(),
     superseded: false,
     versions: [{ payload_version_id: seededId('version', number), answers_sha256, reason_code: null, at: updated_at }],
     coding: null,

@@ -1,5 +1,6 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { Json } from './checks';
+import type { CaseWork, CodingSettings, WorkflowState } from './coding/caseWork';
 
 // Everything the practice server remembers: one table per kind of record, each by its id.
 
@@ -54,6 +55,7 @@ export interface Project {
   identifier_types: IdentifierType[];
   /** Coding by the interviewer: at once on the web, and on the phone. */
   self_coding: { code_now: boolean; narrative_qa: boolean; social_autopsy: boolean } | null;
+  coding: CodingSettings;
 }
 
 export interface Grant {
@@ -80,6 +82,9 @@ export interface User {
   revoked: boolean;
   training_pending: boolean;
   mentor_institute: string | null;
+  coding_languages: string[];
+  /** The project of the case that the user took last. */
+  last_project_id: string | null;
 }
 export interface Device {
   device_id: string;
@@ -209,10 +214,11 @@ export interface Interview {
   answers_sha256: string;
   completion: { valid: boolean; issues: unknown[] };
   outcome: string;
-  /** "history": stored, but another interview of the case is the one that counts. */
-  workflow_state: 'submitted' | 'coded' | 'history';
+  workflow_state: WorkflowState;
+  work: CaseWork;
   superseded: boolean;
   versions: { payload_version_id: string; answers_sha256: string; reason_code: string | null; at: string }[];
+  /** A coding that was made on the phone and came with the interview. */
   coding: { body: Json; status: 'applied' | 'refused'; code: string | null; coding_sha256: string } | null;
   standalone: Json | null;
 }

@@ -16,6 +16,9 @@ import {
   uuid,
   WrongRequest,
 } from './checks';
+import { noWork } from './coding/caseWork';
+import { applyPhoneCoding } from './coding/phoneCoding';
+import { answersRevised, isLocked, move, setAside, stateOnArrival } from './coding/workflow';
 import { codingReceipt } from './codingReceipt';
 import { checkPlace } from './deaths';
 import {
@@ -173,12 +176,12 @@ export function keepInterview(
 ): Interview {
   const counting = countingInterview(practice, death);
   const other = counting?.va_sid === known?.va_sid ? undefined : counting;
-  const isOlder =
-    !!other && (other.workflow_state === 'coded' || Date.parse(other.completed_at) > Date.parse(sent.completed_at));
+  const isOlder = !!other && (isLocked(other) || Date.parse(other.completed_at) > Date.parse(sent.completed_at));
   const superseded = !!other && other.user_id !== who.user.user_id;
   const isHistory = superseded || isOlder;
-  if (other && !isHistory) other.workflow_state = 'history';
   const at = practice.stamp();
+  const act = { at, user_id: who.user.user_id, role: 'interviewer' };
+  if (other && !isHistory) setAside(other, act);
   const version = { payload_version_id: newId(), answers_sha256: sent.answers_sha256, reason_code: null, at };
   const interview: Interview = {
     va_sid: known?.va_sid ?? nextSid(practice, draft.project_id),
@@ -188,10 +191,17 @@ export function keepInterview(
     death_id: draft.death_id,
     unique_id: draft.unique_id,
     ...sent,
-    workflow_state: isHistory ? 'history' : sent.coding?.status === 'applied' ? 'coded' : 'submitted',
+    workflow_state: known?.workflow_state ?? 'history',
+    work: known?.work ?? noWork(),
     superseded,
     versions: [...(known?.versions ?? []), version],
   };
+  if (isHistory) setAside(interview, act);
+  else if (known) answersRevised(interview, act);
+  else move(interview, 'interview_submitted', stateOnArrival(sent.outcome), act);
+  if (sent.coding?.status === 'applied' && interview.workflow_state === 'ready_for_coding') {
+    applyPhoneCoding(practice, interview, sent.coding.body, at);
+  }
   practice.state.interviews.set(interview.va_sid, interview);
   Object.assign(draft, {
     status: 'submitted',
@@ -212,14 +222,13 @@ export function keepInterview(
 export function standing(practice: Practice, interview: Interview, death: Death | undefined) {
   const isHistory = interview.workflow_state === 'history';
   const counting = isHistory ? countingInterview(practice, death) : interview;
-  const locked = interview.superseded || (isHistory && counting?.workflow_state === 'coded');
+  const locked = interview.superseded || (isHistory && !!counting && isLocked(counting));
   return { kept: isHistory ? 'server' : 'incoming', locked, superseded: interview.superseded } as const;
 }
 
 export const canCodeNow = (who: Who, project: Project, interview: Interview): boolean =>
   project.self_coding?.code_now === true &&
-  interview.workflow_state === 'submitted' &&
-  interview.outcome === 'completed' &&
+  interview.workflow_state === 'ready_for_coding' &&
   who.user.grants.some((grant) => grant.project_id === project.project_id && grant.role === 'coder');
 
 export const addSubmissions: Rooms = (app, practice) => {
@@ -280,7 +289,7 @@ export const addSubmissions: Rooms = (app, practice) => {
     const refused = (sent.consent ?? death?.consent)?.decision === 'refused';
     const outcome = refused ? 'refused' : outcomeOf(answers, sent.completion.valid);
     // Coding has finished: a later version is no longer taken, and the phone learns that.
-    if (known?.workflow_state === 'coded') {
+    if (known && isLocked(known)) {
       return reply(
         { ...known, coding: judged && { ...judged, status: 'refused', code: 'not_available' } },
         {
