@@ -9,7 +9,7 @@ export interface ModalWindowProps {
   label: string;
   /** The back key asks for it; the caller takes the window away. */
   onClose: () => void;
-  animation?: 'fade' | 'none' | undefined;
+  animation?: 'fade' | 'slide' | 'none' | undefined;
   children?: ReactNode;
 }
 
