@@ -8,3 +8,11 @@ export function confirmDiscard(discard: () => void): void {
     { text: t('discard'), style: 'destructive', onPress: discard },
   ]);
 }
+
+/** A refusal holds a queued registration back and empties its interviews, completed ones too. */
+export function confirmQueuedRefusal(refuse: () => void): void {
+  showAlert(t('queuedRefusalTitle'), t('queuedRefusalMessage'), [
+    { text: t('cancel'), style: 'cancel' },
+    { text: t('queuedRefusalAction'), style: 'destructive', onPress: refuse },
+  ]);
+}

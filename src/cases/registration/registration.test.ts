@@ -1,6 +1,7 @@
 // Registering a death on a phone with a real store, against the practice server: whatever breaks, the server has it once.
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { readStoredAnswers } from '../../interview/loading/draftRows';
 import { setUiLocale } from '../../language/i18n';
 import type { ConsentDecision, ConsentEnvelope } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
@@ -10,7 +11,7 @@ import { shown } from '../../platform/dialogs.node';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listActions, queueAction } from '../../store/cases/caseActions';
 import { getRegistration, listRegistrations } from '../../store/cases/registrations';
-import { consentForDraft } from '../../store/consent/consentStore';
+import { consentForDraft, getRegistrationConsent } from '../../store/consent/consentStore';
 import { selectActiveNoticeVersion } from '../../store/consent/noticeDigest';
 import {
   createInterviewerDb,
@@ -19,10 +20,13 @@ import {
   openInterviewerDb,
   unlockInterviewerDb,
 } from '../../store/db/interviewerDb';
+import { markCompleted } from '../../store/drafts/draftLifecycle';
+import { getDraftRow } from '../../store/drafts/draftLists';
 import { refreshCases } from '../../sync/reference/caseList';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { connectTestPhone } from '../../testing/testPhone';
+import { queueInterview } from '../../testing/testWork';
 import { createRegistrationActions, type RegistrationExits } from './registrationActions';
 import { placeToChoose } from './registrationPlaces';
 import { createRegistrationSession, type RegistrationRoute } from './registrationSession';
@@ -302,28 +306,91 @@ test('a queued registration that is corrected at once takes along what hung on i
   expect((await consentForDraft(db, draft))?.record.envelope.decision).toBe('granted');
 });
 
+function confirm(): void {
+  const question = shown.pop();
+  if (question?.kind !== 'alert') throw new Error('nothing was asked');
+  question.buttons.at(-1)?.onPress?.();
+}
+
+/** Presses "Respondent refuses" in the edit of a queued registration; `asked` runs while the question is open. */
+async function refuseQueued(clientDeathId: string, asked?: () => Promise<void>): Promise<void> {
+  const { session, actions, went } = await openForm({ clientDeathId });
+  session.choose({ consent: undefined });
+  await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
+  await asked?.();
+  confirm();
+  await vi.waitFor(() => expect(went).toEqual(['interview RIVER direct']), { interval: 1 });
+}
+
 test('a refusal asks before it removes what was entered', async () => {
   await syncedPhone();
   const { session, actions, write } = await openForm({});
   write(RADHA);
   await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
   expect(session.view().fields).toMatchObject(RADHA);
-  const question = shown.at(-1);
-  if (question?.kind !== 'alert') throw new Error('nothing was asked');
-  question.buttons.at(-1)?.onPress?.();
+  confirm();
   await vi.waitFor(() => expect(session.view().fields.deceased_name).toBe(''), { interval: 1 });
 });
 
 test('a respondent who takes the consent back stops a registration that waits in the queue', async () => {
   await syncedPhone();
   const clientDeathId = await queued();
-  const { session, actions, went } = await openForm({ clientDeathId });
-  session.choose({ consent: undefined });
-  await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
-  expect(went).toEqual(['interview RIVER direct']);
+  await refuseQueued(clientDeathId);
   await uploadQueuedWork(userId, db);
   expect(deaths()).toEqual([]);
   expect((await getRegistration(db, clientDeathId))?.state).toBe('needs_edit');
+
+  // The death itself may still be reported, without the informant.
+  const { session, actions, write } = await openForm({ clientDeathId });
+  session.choose({ consent: undefined });
+  write({ informant_name: '' });
+  await actions.save();
+  await uploadQueuedWork(userId, db);
+  expect(deaths().map(({ fields, consent }) => [fields.deceased_name, fields.informant_name, consent])).toEqual([
+    ['Radha Bai', undefined, null],
+  ]);
+});
+
+test('a save without a decision on the screen keeps a stored grant', async () => {
+  await syncedPhone();
+  const clientDeathId = await queued();
+  const { session, actions, write } = await openForm({ clientDeathId });
+  session.choose({ consent: undefined });
+  write({ informant_name: '' });
+  await actions.save();
+  expect((await getRegistrationConsent(db, clientDeathId))?.envelope.decision).toBe('granted');
+});
+
+test('a refusal asks before it empties interviews, and a new consent does not send them as finished', async () => {
+  await syncedPhone();
+  const clientDeathId = await queued();
+  const binding = { clientDeathId };
+  const emptied = await queueInterview(db, { Id10013: 'yes', Id10017: 'Radha' }, { binding });
+  const refused = await queueInterview(db, { Id10013: 'no' }, { binding });
+  await refuseQueued(clientDeathId, async () => {
+    expect(await readStoredAnswers(db, emptied)).toHaveProperty('Id10017');
+  });
+  expect(await readStoredAnswers(db, emptied)).not.toHaveProperty('Id10017');
+  expect(await getDraftRow(db, emptied)).toMatchObject({ completed: 0 });
+  // Opened meanwhile, it shows the registration's refusal and can be saved as one.
+  await markCompleted(db, emptied, { valid: true, issues: [] });
+
+  const again = await openForm({ clientDeathId });
+  await grant(again);
+  await again.actions.save();
+  await uploadQueuedWork(userId, db);
+  expect([...phone.server.state.interviews.values()].map((sent) => sent.client_draft_id)).toEqual([refused]);
+  expect(await getDraftRow(db, emptied)).toMatchObject({ completed: 0 });
+});
+
+test("a form left with only a decision and a position does not hand them to the next family's death", async () => {
+  await syncedPhone();
+  const first = await openForm();
+  await grant(first);
+  first.session.edit({ location: FIX });
+  await first.actions.turnAway();
+  const { consent, location } = (await openForm()).session.view();
+  expect([consent, location]).toEqual([undefined, null]);
 });
 
 test("a respondent's decision belongs to the project whose notice was read", async () => {

@@ -9,7 +9,7 @@ import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../../store/consent/consentStore';
 import { checkCollectionGate, gateMessage } from '../../sync/reference/collectionGate';
-import { confirmDiscard } from '../confirmDiscard';
+import { confirmDiscard, confirmQueuedRefusal } from '../confirmDiscard';
 import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
 import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
@@ -108,10 +108,12 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     }, explainPlainly);
   }
 
-  /** A refusal takes everything along that was entered, so a slip must not be enough. */
+  /** A refusal removes what was entered, or empties the registration's interviews, so a slip must not be enough. */
   async function recordConsent(envelope: ConsentEnvelope): Promise<void> {
-    const losesWork = envelope.decision === 'refused' && mode === 'new' && hasContent(view().fields);
-    if (losesWork) confirmDiscard(() => void keepDecision(envelope));
+    const isRefusal = envelope.decision === 'refused';
+    const proceed = () => void keepDecision(envelope);
+    if (isRefusal && mode === 'queued') confirmQueuedRefusal(proceed);
+    else if (isRefusal && mode === 'new' && hasContent(view().fields)) confirmDiscard(proceed);
     else await keepDecision(envelope);
   }
 

@@ -5,6 +5,7 @@ import type { RegistrationFields } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
 import { saveRegistration, settleRegistration } from '../../store/cases/registrations';
+import { withdrawRegistrationRefusal } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -35,6 +36,7 @@ export async function queueRegistration(db: StoreHandle, registration: FinishedR
     await saveRegistration(tx, { client_death_id: clientDeathId, ...place, fields });
     // A sync may have sent the registration while it was being edited, and the consent moved on with it.
     if (consent) await setMeta(tx, META.registrationConsent + clientDeathId, consent);
+    else await withdrawRegistrationRefusal(tx, clientDeathId);
     if (copyKey) await deleteMeta(tx, [copyKey]);
   });
   await countStart(db, registration);
@@ -56,6 +58,7 @@ export async function sendRegistration(
     ...(consent && { consent: consent.envelope }),
   });
   await runInTransaction(db, async (tx) => {
+    if (!consent) await withdrawRegistrationRefusal(tx, clientDeathId);
     await settleRegistration(tx, clientDeathId, { ...ids, project_id: projectId });
     await deleteMeta(tx, [META.sendError + clientDeathId, ...(copyKey ? [copyKey] : [])]);
   });

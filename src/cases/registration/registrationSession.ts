@@ -74,12 +74,11 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
   }
 
   function keepCopy(): void {
-    const { fields, location, birthMode, ageQuestion, projectId, target, consent, ready } = state;
+    const { fields, location, birthMode, ageQuestion, projectId, target, ready } = state;
     if (!copy || !ready) return;
-    // A decision and a position are as hard to get again as what was typed.
-    const isWorthKeeping = hasContent(fields) || location !== null || consent !== undefined;
+    // A decision or a position alone is not kept: nothing would show whose they are, and the next death would get them.
     copy.keep(
-      isWorthKeeping
+      hasContent(fields)
         ? {
             clientDeathId,
             ...(projectId && { projectId }),

@@ -16,5 +16,8 @@ export const ownTexts = {
   grantConsentMessage: 'Has the respondent now agreed to the interview? Removed answers will not be restored.',
   grantConsentAction: 'Yes, consent granted',
   registrationRefused: 'The interview was refused. Start a direct interview to save the refusal.',
+  queuedRefusalTitle: 'Record the refusal?',
+  queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
+  queuedRefusalAction: 'Yes, record the refusal',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
 } as const satisfies Texts;

@@ -6,7 +6,8 @@ import { caseOfRegistration } from '../cases/registrations';
 import { runInTransaction } from '../db/dbTransaction';
 import { deleteMeta, getMeta, metaByPrefix, setMeta } from '../db/meta';
 import { META } from '../db/metaKeys';
-import { clearRefusedDraftInTransaction } from '../drafts/draftLifecycle';
+import { clearRefusedDraftInTransaction, reopenDraft } from '../drafts/draftLifecycle';
+import { CONSENT_QUESTION } from './consentAnswers';
 import { isSupportedRefusal } from './consentConfig';
 import { INFORMANT_PII_FIELDS, selectActiveNoticeVersion } from './noticeDigest';
 
@@ -99,17 +100,44 @@ export const holdServerRefusal = (db: StoreHandle, draftId: string): Promise<voi
     await tx.runAsync("UPDATE drafts SET upload_issue = 'consent_refused' WHERE id = ?", [draftId]);
   });
 
-/** A refusal empties the registration's interviews, except those whose respondent agreed. */
+/** The registration's interviews, each with the decision of its own, if it has one. */
+async function draftsOfRegistration(tx: StoreHandle, clientDeathId: string) {
+  const rows = await tx.getAllAsync<{ id: string; answer: string | null }>(
+    `SELECT id, json_extract(envelope, '$.data.${CONSENT_QUESTION}') AS answer FROM drafts WHERE client_death_id = ?`,
+    [clientDeathId],
+  );
+  const drafts = [];
+  for (const { id, answer } of rows) {
+    const own = await getMeta<ConsentRecord>(tx, META.draftConsent + id);
+    drafts.push({ id, decision: own?.envelope.decision ?? (answer === 'no' ? 'refused' : undefined) });
+  }
+  return drafts;
+}
+
+/**
+ * Inside the caller's transaction: removes the registration's stored refusal, never a grant. An interview that was saved
+ * as a refusal on the strength of it alone is reopened, or it would be sent as a finished one without answers.
+ */
+export async function withdrawRegistrationRefusal(tx: StoreHandle, clientDeathId: string): Promise<void> {
+  if ((await getRegistrationConsent(tx, clientDeathId))?.envelope.decision !== 'refused') return;
+  await deleteMeta(tx, [META.registrationConsent + clientDeathId]);
+  for (const { id, decision } of await draftsOfRegistration(tx, clientDeathId)) {
+    if (!decision) await reopenDraft(tx, id);
+  }
+}
+
+/**
+ * A refusal empties the registration's interviews, except those whose respondent agreed. Only one with a refusal of its
+ * own stays completed.
+ */
 export const saveRegistrationConsent = (db: StoreHandle, clientDeathId: string, record: ConsentRecord): Promise<void> =>
   runInTransaction(db, async (tx) => {
+    await withdrawRegistrationRefusal(tx, clientDeathId);
     await setMeta(tx, META.registrationConsent + clientDeathId, record);
     if (record.envelope.decision !== 'refused') return;
-    const drafts = await tx.getAllAsync<{ id: string }>('SELECT id FROM drafts WHERE client_death_id = ?', [
-      clientDeathId,
-    ]);
-    for (const { id } of drafts) {
-      const own = await getMeta<ConsentRecord>(tx, META.draftConsent + id);
-      if (!own || own.envelope.decision === 'refused') await clearRefusedDraftInTransaction(tx, id);
+    for (const { id, decision } of await draftsOfRegistration(tx, clientDeathId)) {
+      if (decision !== 'granted') await clearRefusedDraftInTransaction(tx, id);
+      if (!decision) await reopenDraft(tx, id);
     }
   });
 
