@@ -1,6 +1,7 @@
 // Contact attempts and planned visits, queued until the server has them.
 import type { ActionContent, CaseAction, QueuedState } from '../../model/cases';
 import type { StoreHandle } from '../../model/storeHandle';
+import { runInTransaction } from '../db/dbTransaction';
 import { metaMember } from '../db/meta';
 import { META } from '../db/metaKeys';
 import { clearSendError } from '../sendErrors';
@@ -47,6 +48,14 @@ const readAction = (row: StoredAction) => ({ ...row, body: JSON.parse(row.body) 
 export const listActions = async (db: StoreHandle): Promise<CaseAction[]> =>
   (await db.getAllAsync<StoredAction>(`${ACTION} ORDER BY created_at, client_id`)).map(readAction);
 
+/** Oldest first. */
+export async function listActionsOfCase(db: StoreHandle, deathId: string): Promise<CaseAction[]> {
+  const rows = await db.getAllAsync<StoredAction>(`${ACTION} WHERE death_id = ? ORDER BY created_at, client_id`, [
+    deathId,
+  ]);
+  return rows.map(readAction);
+}
+
 export async function getAction(db: StoreHandle, clientId: string): Promise<CaseAction | undefined> {
   const row = await db.getFirstAsync<StoredAction>(`${ACTION} WHERE client_id = ?`, [clientId]);
   return row ? readAction(row) : undefined;
@@ -64,4 +73,35 @@ export async function deleteAction(db: StoreHandle, clientId: string): Promise<v
 /** The server has it; one that was edited while it was being sent stays queued. */
 export async function deleteSentAction(db: StoreHandle, { client_id, body }: CaseAction): Promise<void> {
   await db.runAsync('DELETE FROM case_actions WHERE client_id = ? AND body = ?', [client_id, JSON.stringify(body)]);
+}
+
+/**
+ * For an action that a later one of its case overtakes: it takes the later one's date, so that it can't bring its own
+ * back. Sent without any, it would clear the planned visit.
+ */
+export const setActionDate = (db: StoreHandle, clientId: string, date: string | null): Promise<void> =>
+  runInTransaction(db, async (tx) => {
+    const action = await getAction(tx, clientId);
+    if (!action) return;
+    const body =
+      action.kind === 'visit'
+        ? { next_visit_at: date }
+        : { outcome: action.body.outcome, ...(date && action.body.outcome !== 'refused' && { next_visit_at: date }) };
+    await tx.runAsync('UPDATE case_actions SET body = ? WHERE client_id = ?', [JSON.stringify(body), clientId]);
+  });
+
+/** Older plans say nothing new once a later action has arrived; one that was edited since then stays. */
+export async function deleteOvertakenVisits(
+  db: StoreHandle,
+  clientIds: readonly string[],
+  sent: CaseAction,
+): Promise<void> {
+  const body = JSON.stringify({ next_visit_at: sent.body.next_visit_at ?? null });
+  for (const id of clientIds) {
+    const { changes } = await db.runAsync(
+      "DELETE FROM case_actions WHERE client_id = ? AND kind = 'visit' AND body = ?",
+      [id, body],
+    );
+    if (changes > 0) await clearSendError(db, id);
+  }
 }

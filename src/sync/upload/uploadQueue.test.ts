@@ -1,7 +1,7 @@
 import { PRACTICE } from '../../../practice-server/accounts';
 import { sha256HexSync } from '../../platform/crypto';
 import { answerRequestsWith } from '../../platform/http.node';
-import { getAction, listActions, queueAction } from '../../store/cases/caseActions';
+import { getAction, listActions, queueAction, setActionState } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { getRegistration, getRegistrationRefusal, listRegistrations } from '../../store/cases/registrations';
 import { getRegistrationConsent, saveDraftConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
@@ -225,6 +225,26 @@ test('an older plan for a visit never arrives after a newer one', async () => {
   refuse('cases/*', 503);
   expect(await counts()).toEqual({ sent: 0, failed: 1 });
   expect(await counts()).toEqual({ sent: 2, failed: 0 });
+  expect([deaths()[0]?.next_visit_at, await listActions(phone.db)]).toEqual(['2026-03-05T03:30:00.000Z', []]);
+});
+
+test.each([
+  ['fails every time', 500],
+  ['waits to be corrected', 422],
+])('a contact that %s lets later actions pass, and does not bring its older date back', async (_, status) => {
+  const { deathId: death_id } = await registeredCase();
+  const [contact, visit] = [crypto.randomUUID(), crypto.randomUUID()].sort() as [string, string];
+  const body = { outcome: 'reached', next_visit_at: '2026-03-04T03:30:00.000Z' } as const;
+  await queueAction(phone.db, { client_id: contact, project_id: 'RIVER', death_id, kind: 'attempt', body });
+  await queueVisit(visit, '05', { death_id });
+  refuse(`cases/${death_id}/attempts`, status, undefined, status === 500 ? 2 : 1);
+  await upload();
+  await upload();
+  expect(deaths()[0]?.next_visit_at).toBe('2026-03-05T03:30:00.000Z');
+
+  await setActionState(phone.db, contact, 'pending');
+  await upload();
+  expect(phone.server.state.attempts.get(contact)?.outcome).toBe('reached');
   expect([deaths()[0]?.next_visit_at, await listActions(phone.db)]).toEqual(['2026-03-05T03:30:00.000Z', []]);
 });
 

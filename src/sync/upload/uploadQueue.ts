@@ -6,7 +6,15 @@ import type { ConsentEnvelope } from '../../model/consent';
 import { ApiError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API, type JsonObject } from '../../server/api';
-import { deleteSentAction, getAction, listActions, setActionState } from '../../store/cases/caseActions';
+import {
+  deleteOvertakenVisits,
+  deleteSentAction,
+  getAction,
+  listActions,
+  listActionsOfCase,
+  setActionDate,
+  setActionState,
+} from '../../store/cases/caseActions';
 import { isCaseDetail, registeredWithoutCase } from '../../store/cases/cases';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import {
@@ -182,27 +190,50 @@ async function holdRegistration(
   if (Object.keys(errors).length > 0) await setRegistrationRefusal(db, client_death_id, errors);
 }
 
-/** Gives the cases whose interviews must not go yet. */
+/** Returns the cases whose interviews must not go yet: nothing can be added to a case once its interview is there. */
 async function sendActions(run: UploadRun): Promise<Set<string>> {
-  // An older plan for a visit must not arrive after a newer one, so what follows a failure of the same case waits.
-  const waiting = new Set<string>();
-  // Nothing can be added to a case once its interview is there. So the interview waits too, but only for one more run:
-  // a contact that the server never takes must not keep it here.
   const behindContacts = new Set<string>();
   const earlier = await sendRefusals(run.db);
-  for (const { client_id } of await listActions(run.db)) {
-    const action = await getAction(run.db, client_id);
-    const { state, death_id } = action ?? {};
-    if (!action || state !== 'pending' || !death_id || waiting.has(death_id)) continue;
-    if (await whileFree(run, death_id, () => sendAction(run, action, death_id))) continue;
-    waiting.add(death_id);
-    if (!earlier.get(client_id)?.status) behindContacts.add(death_id);
+  const wasRefused = ({ client_id }: CaseAction) => earlier.get(client_id)?.status !== undefined;
+  const pending = (await listActions(run.db)).filter(({ state }) => state === 'pending');
+  for (const deathId of new Set(pending.flatMap(({ death_id }) => death_id ?? []))) {
+    const isThrough = await whileFree(run, deathId, () => sendActionsOfCase(run, deathId, wasRefused));
+    if (!isThrough) behindContacts.add(deathId);
   }
   return behindContacts;
 }
 
-/** False when it is to be sent again. */
-async function sendAction(run: UploadRun, action: CaseAction, deathId: string): Promise<boolean> {
+/**
+ * Oldest first, listed under the case's lease so that an overlapping run can't change the order. What follows a failure
+ * waits, but only for one run: an action that the server never takes must not hold its case for good. False while it waits.
+ */
+async function sendActionsOfCase(
+  run: UploadRun,
+  deathId: string,
+  wasRefused: (action: CaseAction) => boolean,
+): Promise<boolean> {
+  const { db } = run;
+  const overtaken: string[] = [];
+  for (const { client_id } of await listActionsOfCase(db, deathId)) {
+    // The interviewer may have edited or discarded it meanwhile.
+    const action = await getAction(db, client_id);
+    if (!action) continue;
+    if (action.state !== 'pending') {
+      overtaken.push(client_id);
+      continue;
+    }
+    // Before the request, since the server may take it even though no reply arrives.
+    for (const id of overtaken) await setActionDate(db, id, action.body.next_visit_at ?? null);
+    const outcome = await sendAction(run, action, deathId);
+    if (outcome === 'failed' && !wasRefused(action)) return false;
+    if (outcome === 'sent') await deleteOvertakenVisits(db, overtaken, action);
+    else overtaken.push(client_id);
+  }
+  return true;
+}
+
+/** A held action waits for the interviewer; a failed one is sent again. */
+async function sendAction(run: UploadRun, action: CaseAction, deathId: string): Promise<'sent' | 'held' | 'failed'> {
   const { db, result } = run;
   const { client_id, project_id, kind, body } = action;
   const path = `/cases/${encodeURIComponent(deathId)}`;
@@ -215,13 +246,13 @@ async function sendAction(run: UploadRun, action: CaseAction, deathId: string): 
     await deleteSentAction(db, action);
     await clearSendError(db, client_id);
     result.sent += 1;
-    return true;
+    return 'sent';
   } catch (error) {
     const item = { id: client_id, projectId: project_id, label: 'id' } as const;
     const { status } = await recordRefusal(run, item, 'case action refused', error);
     const isHeld = [404, 409, 422].includes(status);
     const isUnchanged = isSameJson((await getAction(db, client_id))?.body, body);
     if (isHeld && isUnchanged) await setActionState(db, client_id, 'needs_edit');
-    return isHeld;
+    return isHeld ? 'held' : 'failed';
   }
 }
