@@ -249,3 +249,18 @@ test('names and filters come from what is there', () => {
   expect(parseInterviewFilter(['sent', 'todo'])).toBe('sent');
   expect([parseInterviewFilter('others'), parseInterviewFilter(undefined)]).toEqual(['all', 'all']);
 });
+
+test('a case with numbers where the server should send texts is listed and found', () => {
+  const odd = { unit_name: 7, deceased: { name: 41, date_of_death: 2026 }, household_address: { village_ward: 12 } };
+  const line = { death_id: 'death-2', unique_id: 'RIVER-0002', state: 'registered', deceased_name: {}, village: 13 };
+  const items = buildInterviewItems({
+    drafts: [],
+    registrations: [],
+    submitted: [],
+    revisions: [],
+    cases: [known(odd as unknown as CaseDetail)],
+    onlineCases: [line as unknown as OnlineCase],
+  });
+  expect(filterInterviews(items, 'all', '12')).toMatchObject([{ title: '41', unit: '7', dateOfDeath: null }]);
+  expect(filterInterviews(items, 'all', '13')).toMatchObject([{ title: 'RIVER-0002' }]);
+});

@@ -2,6 +2,7 @@
 import { revisionRefusalKey } from '../../kit/errorText';
 import { formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
+import { isText } from '../../lib/guards';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
@@ -87,6 +88,19 @@ const listed = ({ deceased, household_address, ...detail }: CaseDetail): OnlineC
   age_years: deceased.age_years,
   date_of_death: deceased.date_of_death,
   village: household_address.village_ward,
+});
+
+/** A ward may well be known by its number. */
+const textOrNull = (value: unknown) => (isText(value) || typeof value === 'number' ? String(value) : null);
+
+/** The server's descriptive values are unchecked, and one odd value must not break the whole list. */
+const withTexts = (line: OnlineCase): OnlineCase => ({
+  ...line,
+  deceased_name: textOrNull(line.deceased_name),
+  deceased_sex: textOrNull(line.deceased_sex),
+  date_of_death: isText(line.date_of_death) ? line.date_of_death : null,
+  unit_name: textOrNull(line.unit_name),
+  village: textOrNull(line.village),
 });
 
 const caseSearch = (detail: OnlineCase | undefined) => [
@@ -261,8 +275,8 @@ const byKindAndTime = (a: InterviewItem, b: InterviewItem): number =>
 export function buildInterviewItems(sources: InterviewSources): InterviewItem[] {
   const { drafts, registrations, submitted, revisions, refusals, sync } = sources;
   // The phone's copy of a case takes the place of the server's line.
-  const cases = new Map(sources.onlineCases.map((line) => [line.death_id, line]));
-  for (const detail of sources.cases) cases.set(detail.death_id, listed(detail));
+  const cases = new Map(sources.onlineCases.map((line) => [line.death_id, withTexts(line)]));
+  for (const detail of sources.cases) cases.set(detail.death_id, withTexts(listed(detail)));
   const byUniqueId = new Map([...cases.values()].map((detail) => [detail.unique_id, detail]));
 
   const idsOf = (name: 'death_id' | 'unique_id' | 'server_draft_id') => new Set(drafts.map((draft) => draft[name]));

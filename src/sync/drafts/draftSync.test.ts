@@ -65,6 +65,17 @@ const reconcile = async (db: StoreHandle, localId: string | null, newId: string)
     DEFAULTS,
   );
 
+test("a server draft with an empty case id is imported under the case's own", async () => {
+  const here = crypto.randomUUID();
+  await answer(here, { Id10017: 'Meera' });
+  await sync(here);
+  answerRequestsWith(async (request) => {
+    const body = await (await phone.server.fetch(request)).json();
+    return Response.json({ ...body, draft: { ...body.draft, unique_id: '' } });
+  });
+  expect(await reconcile(otherDb, null, crypto.randomUUID())).toMatchObject({ draft: { unique_id: detail.unique_id } });
+});
+
 test('an interview begun on one phone goes on with another, and comes back', async () => {
   const [here, there] = [crypto.randomUUID(), crypto.randomUUID()];
   await answer(here, { Id10017: 'Meera' });

@@ -61,7 +61,7 @@ export function serverSummary(raw: unknown, expectedId?: string): ServerDraftSum
     site_id,
     org_unit_id: org_unit_id ?? null,
     death_id: death_id ?? null,
-    unique_id: unique_id ?? null,
+    unique_id: unique_id || null,
     status,
     created_at,
     updated_at,
