@@ -1,5 +1,7 @@
 /** Loads the questionnaire's runtime once for the page. After a failure the next caller tries again. */
 type Runtime = typeof import('./whoRuntime');
+/** The questionnaire's engine and its browser form. */
+export type WhoRuntime = Runtime['web'];
 
 export function createWhoRuntimeLoader<Loaded extends { core: unknown; web: unknown } = Runtime>(
   importer: () => Promise<Loaded> = () => import('./whoRuntime') as unknown as Promise<Loaded>,

@@ -15,6 +15,7 @@ export {
   cleanupWhoVaWebAttachments,
   createInsecureWhoVaBrowserDefaults,
   loadWhoVaWebAttachmentBlob,
+  selectWebFile,
 } from './browser/defaults';
 export { WebAudioPlayer } from './browser/fields';
 export { createWhoVaWebForm, WhoVaQuestionControls } from './browser/formHost';

@@ -144,12 +144,18 @@ export async function recordDraftMilestones(
     [draftId],
   );
   if (!row) return;
-  const {
-    data,
-    currentSection = '',
-    workflowTimelineV1,
-  } = (parseEnvelope(row.envelope) ?? {}) as Partial<DraftEnvelope>;
+  const envelope = (parseEnvelope(row.envelope) ?? {}) as Partial<DraftEnvelope>;
+  const { workflowTimelineV1 } = envelope;
   const recorded = Array.isArray(workflowTimelineV1) ? workflowTimelineV1.map((known) => known?.event) : [];
+  const reached = reachedMilestones(envelope, sections);
+  for (const event of reached) if (!recorded.includes(event)) await recordDraftTimeline(db, draftId, event);
+}
+
+/** What a draft's answers and position show to have happened. */
+export function reachedMilestones(
+  { data, currentSection = '' }: Partial<DraftEnvelope>,
+  sections: readonly string[],
+): WorkflowEvent[] {
   const isGiven = (name: string) => typeof data?.[name] === 'string' && data[name].trim() !== '';
   const reached: WorkflowEvent[] = ['interview_started'];
   if (['deceased_name', 'date_of_death', 'Id10019'].some(isGiven)) reached.push('identity_saved');
@@ -157,5 +163,5 @@ export async function recordDraftMilestones(
     reached.push('questionnaire_midpoint');
   }
   if (currentSection.toLowerCase().includes('review')) reached.push('review_opened');
-  for (const event of reached) if (!recorded.includes(event)) await recordDraftTimeline(db, draftId, event);
+  return reached;
 }

@@ -1,0 +1,50 @@
+// Answers that the server would not take, kept in the tab's session storage so that a reload brings them back.
+import { isRecord, isText } from '../../lib/guards';
+import type { Answers } from '../../model/draft';
+
+const PREFIX = 'tamsel-kept-draft:';
+
+export interface KeptDraft {
+  data: Answers;
+  /** The server's `updated_at` that these answers were based on. */
+  baseUpdatedAt: string;
+}
+
+/** Session storage may be missing, full or refused; then nothing is kept. */
+function tryStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
+  try {
+    return use(sessionStorage);
+  } catch {
+    return undefined;
+  }
+}
+
+export function forgetKeptDraft(id: string | undefined): void {
+  if (id) tryStorage((storage) => storage.removeItem(PREFIX + id));
+}
+
+export function readKeptDraft(id: string): KeptDraft | undefined {
+  return tryStorage((storage) => {
+    const text = storage.getItem(PREFIX + id);
+    if (text === null) return undefined;
+    const entry: unknown = JSON.parse(text);
+    if (isRecord(entry) && isText(entry.baseUpdatedAt) && isRecord(entry.data)) {
+      return { data: entry.data as Answers, baseUpdatedAt: entry.baseUpdatedAt };
+    }
+    storage.removeItem(PREFIX + id);
+    return undefined;
+  });
+}
+
+export function keepDraft(draft: { id: string; data: Answers } | undefined, baseUpdatedAt: string | undefined): void {
+  if (!draft || !baseUpdatedAt) return;
+  tryStorage((storage) => storage.setItem(PREFIX + draft.id, JSON.stringify({ data: draft.data, baseUpdatedAt })));
+}
+
+/** For signing out: whoever uses the tab next must not find them. */
+export function clearKeptDrafts(): void {
+  tryStorage((storage) => {
+    const keys = Array.from({ length: storage.length }, (_, index) => storage.key(index));
+    for (const key of keys) if (key?.startsWith(PREFIX)) storage.removeItem(key);
+  });
+}

@@ -1,0 +1,494 @@
+/**
+ * The form's draft store in the browser, where an interview lives on the server. A save becomes a PATCH of the sections
+ * that changed, conditional on the server's last `updated_at`. One write is in flight at a time; a save made meanwhile
+ * joins the next one.
+ */
+import { createChecks } from '../../lib/check';
+import { parseTime } from '../../lib/dates';
+import { isCount, isFilledText, isRecord } from '../../lib/guards';
+import type { LastChange } from '../../model/access';
+import {
+  type Answers,
+  type DefinitionPin,
+  type DraftEnvelope,
+  readDefinitionPin,
+  type WorkflowEvent,
+  type WorkflowTimelineEvent,
+  withDefinitionPin,
+} from '../../model/draft';
+import { ApiError, type CsrfContext } from '../../model/errors';
+import { readLastChange } from '../../server/accessSummary';
+import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/api';
+import { ErrorCode } from '../../server/errorCodes';
+import { CONSENT_QUESTION, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
+import { appendWorkflowEvent, reachedMilestones, workflowTimeline } from '../../store/drafts/workflowTimeline';
+import { SectionBaseline, type SectionMap, serialise } from './draftSections';
+import { forgetKeptDraft, keepDraft, readKeptDraft } from './keptDrafts';
+
+export interface SavedStatus {
+  savedSections: number;
+  updatedAt?: string | undefined;
+}
+
+export interface LocaleMetadata {
+  locale?: string | undefined;
+  translationVersion?: number | undefined;
+}
+
+export interface ServerDraftStoreOptions extends LocaleMetadata {
+  endpoint: string;
+  csrf: CsrfContext;
+  /** Whose answers these are: after a new sign-in they are sent only for the same user. */
+  userId: string;
+  sectionOf: SectionMap;
+  /** Laid under the server's answers, as long as the draft is still at `initialDataVersion`. */
+  initialData?: Answers | undefined;
+  initialDataVersion?: string | undefined;
+  /** Fill-ins for a draft that was never saved. */
+  identity: { instrumentId: string; instrumentVersion: string; firstSection: string };
+  definitionPin?: DefinitionPin | null | undefined;
+  onError?(error: unknown): void;
+  onSignedOut?(): void;
+  onSaveHeld?(error: ApiError): void;
+  onSaveAcknowledged?(status: SavedStatus): void;
+}
+
+interface Waiter {
+  resolve(): void;
+  reject(error: unknown): void;
+}
+
+interface WriteOptions {
+  /** The server time that is being overwritten. */
+  overwrite?: string;
+  isPinOnly?: boolean;
+}
+
+const FIRST_RETRY_MS = 2000;
+const LONGEST_RETRY_MS = 60_000;
+
+const ignore = () => {};
+const malformed = () => new ApiError(200, 'malformed_response');
+const signedOutError = () => new ApiError(401, ErrorCode.UNAUTHORIZED);
+
+const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformed);
+const filledText = guard(isFilledText);
+const readReply = openShape({
+  draft: shape({ draft_id: string, updated_at: filledText, current_section: lenient(string) }),
+  envelope: openShape({ data: optional(record) }),
+});
+const writeReply = shape({
+  saved_sections: nonNegativeInteger,
+  draft: shape({ draft_id: string, updated_at: filledText, sections_saved: lenient(guard(isCount)) }),
+});
+
+/** A refusal that trying again would not change. */
+const isRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
+
+const pinText = (pin: DefinitionPin | null) =>
+  serialise(pin && [pin.instrumentVersion, pin.definitionSha256, pin.definitionExtensions]);
+
+export const sameDefinitionPin = (one: DefinitionPin | null, other: DefinitionPin | null): boolean =>
+  pinText(one) === pinText(other);
+
+const metadataText = (
+  { locale, translationVersion }: LocaleMetadata,
+  pin: DefinitionPin | null,
+  timeline: WorkflowTimelineEvent[],
+) => serialise([locale, translationVersion, pinText(pin), timeline]);
+
+function timelineOf({ workflowTimelineV1, createdAt }: Partial<DraftEnvelope>): WorkflowTimelineEvent[] {
+  const started = Number.isNaN(parseTime(createdAt)) ? [] : [{ event: 'interview_started', at: createdAt }];
+  try {
+    return workflowTimeline(workflowTimelineV1 ?? started);
+  } catch {
+    throw malformed();
+  }
+}
+
+export class ServerDraftStore {
+  private readonly options: ServerDraftStoreOptions;
+  private readonly sectionNames: string[];
+  private initialDataVersion: string | undefined;
+  private definitionPin: DefinitionPin | null;
+  private language: LocaleMetadata;
+  private workflowTimeline: WorkflowTimelineEvent[] = [];
+
+  /** The server's copy at load, with its own answers only. Set once a load has succeeded. */
+  private loadedEnvelope: DraftEnvelope | undefined;
+  private draftId: string | undefined;
+  private serverUpdatedAt: string | undefined;
+  private baseline: SectionBaseline;
+  private baselineMetadata = '';
+  private staleKept: { data: Answers; change: LastChange } | undefined;
+
+  private latestDraft: DraftEnvelope | undefined;
+  private pending: DraftEnvelope | undefined;
+  private waiters: Waiter[] = [];
+  private writing: Promise<void> = Promise.resolve();
+  private sending = false;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private retryError: unknown;
+  private failures = 0;
+
+  private signedOut = false;
+  private held: ApiError | undefined;
+  private abandoned = false;
+  private refusalMode = false;
+  private noHeld = false;
+  private disposed = false;
+
+  constructor(options: ServerDraftStoreOptions) {
+    this.options = options;
+    this.sectionNames = [...new Set(options.sectionOf.values())];
+    this.initialDataVersion = options.initialDataVersion;
+    this.definitionPin = options.definitionPin ?? null;
+    this.language = { locale: options.locale, translationVersion: options.translationVersion };
+    this.baseline = new SectionBaseline(options.sectionOf);
+  }
+
+  /** While set, a "no" to the consent question waits for its confirmation and is not written. */
+  holdNo(flag: boolean): void {
+    this.noHeld = flag;
+  }
+
+  /** From now on only what a refusal may leave is written. */
+  enterRefusal(): void {
+    this.refusalMode = true;
+    this.baseline.dropRetained();
+    this.staleKept = undefined;
+    forgetKeptDraft(this.draftId);
+    this.pending &&= this.reduced(this.pending);
+    this.latestDraft &&= this.reduced(this.latestDraft);
+  }
+
+  setLocaleMetadata(locale: string, translationVersion: number): void {
+    this.language = { locale, translationVersion };
+  }
+
+  getLocaleMetadata(): LocaleMetadata {
+    return this.language;
+  }
+
+  restoreLocaleMetadata(metadata: LocaleMetadata): void {
+    this.language = metadata;
+  }
+
+  getServerUpdatedAt(): string | undefined {
+    return this.serverUpdatedAt;
+  }
+
+  /** Lifts the server's refusal of the draft, unless the questionnaire's own consent question says "no". */
+  async resumeAfterConsentGrant(): Promise<void> {
+    if (!this.draftId) throw new Error('Draft must load before consent can be resumed.');
+    const { draft, envelope } = await this.read(this.draftId);
+    if (envelope.data?.[CONSENT_QUESTION] === 'no') return;
+    await this.request(this.draftId, 'PATCH', { sections: {}, resume_refused: true, if_updated_at: draft.updated_at });
+  }
+
+  async load(draftId: string): Promise<DraftEnvelope> {
+    // A read that overtook a write would put the baseline back behind it.
+    await this.writing.catch(ignore);
+    const reply = await this.read(draftId);
+    const { updated_at: updatedAt, current_section } = reply.draft;
+    const envelope = reply.envelope as Partial<DraftEnvelope>;
+    const timeline = timelineOf(envelope);
+    const pin = readDefinitionPin(envelope);
+    if (pin && this.definitionPin && !sameDefinitionPin(pin, this.definitionPin)) {
+      throw new ApiError(200, 'definition_pin_mismatch');
+    }
+    this.definitionPin = pin ?? this.definitionPin;
+
+    const { identity, initialData, sectionOf } = this.options;
+    const answers = envelope.data ?? {};
+    const kept = this.judgeKeptDraft(draftId, updatedAt, reply.last_change);
+    const initial = (this.initialDataVersion ?? updatedAt) === updatedAt ? initialData : undefined;
+    const loaded = withDefinitionPin(
+      {
+        ...envelope,
+        instrumentId: envelope.instrumentId || identity.instrumentId,
+        instrumentVersion: envelope.instrumentVersion || identity.instrumentVersion,
+        currentSection: envelope.currentSection || current_section || '',
+        data: answers,
+      } as DraftEnvelope,
+      this.definitionPin,
+    );
+
+    const stored = {
+      locale: envelope.locale ?? this.language.locale,
+      translationVersion: envelope.translation_version ?? this.language.translationVersion,
+    };
+    this.workflowTimeline = timeline;
+    this.baselineMetadata = metadataText(stored, pin, timeline);
+    this.baseline = new SectionBaseline(sectionOf, answers);
+    if (this.refusalMode) this.baseline.dropRetained();
+    this.draftId = draftId;
+    this.serverUpdatedAt = updatedAt;
+    this.loadedEnvelope = loaded;
+
+    if (this.definitionPin && !pin) {
+      await this.writeDraft(loaded, { isPinOnly: true });
+      // The form loads once more after the screen, and must get the same answers at the new server time.
+      if (initial && this.initialDataVersion) this.initialDataVersion = this.serverUpdatedAt;
+      if (kept) keepDraft({ id: draftId, data: kept }, this.serverUpdatedAt);
+    }
+    const currentSection = loaded.currentSection || identity.firstSection;
+    return { ...loaded, currentSection, data: { ...initial, ...answers, ...kept } };
+  }
+
+  /** Settles with the write that carries this draft or a later one. */
+  async save(given: DraftEnvelope): Promise<void> {
+    if (!this.loadedEnvelope) throw new Error('Draft must load before it can be saved.');
+    if (this.abandoned || (this.noHeld && isRefused(given.data))) return;
+    this.noHeld = false;
+    const draft = this.reduced(given);
+    const isRetried = this.retryTimer !== undefined && serialise(this.pending?.data) === serialise(draft.data);
+    this.latestDraft = draft;
+    this.noteWorkflowMilestones(draft);
+    this.pending = draft;
+    if (this.signedOut || this.held) {
+      keepDraft(draft, this.serverUpdatedAt);
+      throw this.signedOut ? signedOutError() : this.held;
+    }
+    if (isRetried) throw this.retryError;
+    clearTimeout(this.timer);
+    this.timer = setTimeout(this.flushQuietly, 0);
+    return this.nextWrite();
+  }
+
+  async recordTimelineEvent(event: WorkflowEvent, at?: string, elapsedMs?: number): Promise<void> {
+    this.workflowTimeline = appendWorkflowEvent(this.workflowTimeline, event, at, elapsedMs);
+    if (!this.latestDraft) return;
+    this.pending = this.latestDraft;
+    await this.flush();
+  }
+
+  /** Writes what is pending now; fails when the server does not have it afterwards. */
+  async flush(): Promise<void> {
+    clearTimeout(this.timer);
+    const draft = this.pending;
+    if (!draft || this.abandoned) return this.writing;
+    if (this.signedOut) throw signedOutError();
+    if (this.held) throw this.held;
+    this.cancelRetry();
+    if (this.sending) return this.nextWrite();
+    this.pending = undefined;
+    return this.send(draft, this.waiters.splice(0));
+  }
+
+  dispose(): void {
+    this.disposed = true;
+    this.cancelRetry();
+  }
+
+  isSignedOut(): boolean {
+    return this.signedOut;
+  }
+
+  isSaveHeld(): boolean {
+    return this.held !== undefined;
+  }
+
+  retrySave(): Promise<void> {
+    this.held = undefined;
+    return this.flush();
+  }
+
+  /** What changed the draft elsewhere, when that is why saves are held. */
+  heldStaleChange(): { updatedAt: string; change: LastChange } | undefined {
+    if (this.held?.code !== ErrorCode.DRAFT_STALE) return undefined;
+    const { updated_at: updatedAt, last_change } = this.held.payload ?? {};
+    const change = readLastChange(last_change);
+    return change && isFilledText(updatedAt) ? { updatedAt, change } : undefined;
+  }
+
+  async useMyAnswers(): Promise<void> {
+    const stale = this.heldStaleChange();
+    const draft = this.pending ?? this.latestDraft;
+    if (!stale || stale.change.refusal || !draft) throw new Error('No stale save to replace the draft with.');
+    this.held = undefined;
+    this.pending = undefined;
+    await this.send(draft, this.waiters.splice(0), { overwrite: stale.updatedAt });
+  }
+
+  /** Gives up the held answers; nothing is written after this. */
+  keepNewerVersion(): void {
+    this.abandoned = true;
+    this.held = undefined;
+    this.pending = undefined;
+    this.cancelRetry();
+    this.sending = false;
+    this.writing = Promise.resolve();
+    for (const { resolve } of this.waiters.splice(0)) resolve();
+    forgetKeptDraft(this.draftId);
+  }
+
+  /** What changed the draft since this tab kept answers that it could not save. */
+  overtakenAnswers(): LastChange | undefined {
+    return this.staleKept?.change;
+  }
+
+  async useOvertakenAnswers(): Promise<void> {
+    const { staleKept, loadedEnvelope, serverUpdatedAt } = this;
+    if (!staleKept || !loadedEnvelope || !serverUpdatedAt) throw new Error('No kept answers to use.');
+    await this.send({ ...loadedEnvelope, data: staleKept.data }, [], { overwrite: serverUpdatedAt });
+    this.discardOvertakenAnswers();
+  }
+
+  discardOvertakenAnswers(): void {
+    // A failed attempt to use them must not be retried behind the user's back.
+    if (this.staleKept && this.pending?.data === this.staleKept.data) {
+      this.pending = undefined;
+      this.writing = Promise.resolve();
+      this.cancelRetry();
+    }
+    this.staleKept = undefined;
+    forgetKeptDraft(this.draftId);
+  }
+
+  /** After a new sign-in. Fails, and stays signed out, unless the same user has signed in. */
+  async resume(): Promise<void> {
+    const { user } = (await requestClientJson(ACCESS_PATH, { csrf: this.options.csrf })) ?? {};
+    const userId = isRecord(user) ? user.user_id : undefined;
+    if (userId !== undefined && userId !== this.options.userId) throw signedOutError();
+    this.signedOut = false;
+    await this.flush();
+  }
+
+  async remove(draftId: string): Promise<void> {
+    await this.flush();
+    await this.request(draftId, 'POST', undefined, '/discard');
+  }
+
+  private readonly flushQuietly = (): void => void this.flush().catch(ignore);
+
+  private nextWrite(): Promise<void> {
+    return new Promise((resolve, reject) => this.waiters.push({ resolve, reject }));
+  }
+
+  private reduced(draft: DraftEnvelope): DraftEnvelope {
+    return this.refusalMode ? { ...draft, data: refusalAnswers(draft.data) } : draft;
+  }
+
+  private request(draftId: string, method: string, json?: unknown, tail = '') {
+    const { endpoint, csrf } = this.options;
+    const path = `${endpoint.replace(/\/$/, '')}/${encodeURIComponent(draftId)}${tail}`;
+    return requestClientJson(path, { method, json, csrf });
+  }
+
+  private async read(draftId: string) {
+    const reply = readReply(await this.request(draftId, 'GET'), 'reply');
+    if (reply.draft.draft_id !== draftId) throw malformed();
+    return reply;
+  }
+
+  /** The kept answers when they are based on the server's copy. Overtaken ones wait for the user's choice. */
+  private judgeKeptDraft(draftId: string, updatedAt: string, lastChange: unknown): Answers | undefined {
+    this.staleKept = undefined;
+    const kept = readKeptDraft(draftId);
+    if (!kept || kept.baseUpdatedAt === updatedAt) return kept?.data;
+    const change = readLastChange(lastChange);
+    if (change && !change.refusal) this.staleKept = { data: kept.data, change };
+    else forgetKeptDraft(draftId);
+    return undefined;
+  }
+
+  private send(draft: DraftEnvelope, waiters: Waiter[], options?: WriteOptions): Promise<void> {
+    this.sending = true;
+    const write: Promise<void> = this.writing
+      .catch(ignore)
+      .then(() => this.writeDraft(draft, options))
+      .then(
+        () => {
+          if (this.writing === write) this.sending = false;
+          this.failures = 0;
+          this.retryError = undefined;
+          for (const { resolve } of waiters) resolve();
+          if (this.pending && !this.sending) this.flushQuietly();
+        },
+        (error: unknown) => {
+          if (this.writing === write) this.sending = false;
+          if (!this.abandoned) this.afterFailure(draft, error);
+          for (const { reject } of [...waiters, ...this.waiters.splice(0)]) reject(error);
+          throw error;
+        },
+      );
+    this.writing = write;
+    return write;
+  }
+
+  private afterFailure(draft: DraftEnvelope, error: unknown): void {
+    const { onError, onSaveHeld, onSignedOut } = this.options;
+    // Consent may have been refused while this draft was on its way.
+    this.pending ??= this.reduced(draft);
+    if (isSignedOutError(error)) {
+      this.signedOut = true;
+      keepDraft(this.pending, this.serverUpdatedAt);
+      onSignedOut?.();
+    } else if (isRefusal(error)) {
+      this.held = error;
+      keepDraft(this.pending, this.serverUpdatedAt);
+      onError?.(error);
+      onSaveHeld?.(error);
+    } else {
+      onError?.(error);
+      this.scheduleRetry(error);
+    }
+  }
+
+  private scheduleRetry(error: unknown): void {
+    this.retryError = error;
+    clearTimeout(this.timer);
+    this.cancelRetry();
+    if (this.disposed) return;
+    this.retryTimer = setTimeout(this.flushQuietly, Math.min(FIRST_RETRY_MS * 2 ** this.failures, LONGEST_RETRY_MS));
+    this.failures += 1;
+    globalThis.addEventListener?.('online', this.flushQuietly);
+  }
+
+  private cancelRetry(): void {
+    clearTimeout(this.retryTimer);
+    this.retryTimer = undefined;
+    globalThis.removeEventListener?.('online', this.flushQuietly);
+  }
+
+  private async writeDraft(draft: DraftEnvelope, { overwrite, isPinOnly }: WriteOptions = {}): Promise<void> {
+    const { language, definitionPin: pin, workflowTimeline: timeline, baseline } = this;
+    if (overwrite) baseline.invalidate();
+    const { sections, acknowledge } = baseline.changes(draft.data);
+    const metadata = metadataText(language, pin, timeline);
+    const isNeeded = overwrite || sections.size > 0 || metadata !== this.baselineMetadata;
+    if (isNeeded) {
+      const { schemaVersion, formVersion, instrumentId, instrumentVersion, createdAt, updatedAt } = draft;
+      const meta = { schemaVersion, formVersion, instrumentId, instrumentVersion, createdAt, updatedAt };
+      const body = {
+        sections: Object.fromEntries(sections),
+        ...(draft.currentSection && { current_section: draft.currentSection }),
+        if_updated_at: overwrite ?? this.serverUpdatedAt,
+        ...(overwrite && { overwrite: true }),
+        meta: {
+          ...withDefinitionPin(meta, pin),
+          locale: language.locale,
+          translation_version: language.translationVersion,
+          workflowTimelineV1: timeline,
+        },
+      };
+      const saved = writeReply(await this.request(draft.id, 'PATCH', body), 'reply').draft;
+      if (saved.draft_id !== this.draftId) throw malformed();
+      this.serverUpdatedAt = saved.updated_at;
+      this.baselineMetadata = metadata;
+      acknowledge();
+      const savedSections = saved.sections_saved ?? baseline.filledSections;
+      if (!isPinOnly) this.options.onSaveAcknowledged?.({ savedSections, updatedAt: saved.updated_at });
+    }
+    if (!isPinOnly && !this.pending) forgetKeptDraft(draft.id);
+  }
+
+  private noteWorkflowMilestones(draft: DraftEnvelope): void {
+    for (const event of reachedMilestones(draft, this.sectionNames)) {
+      this.workflowTimeline = appendWorkflowEvent(this.workflowTimeline, event);
+    }
+  }
+}
