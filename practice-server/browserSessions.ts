@@ -41,6 +41,11 @@ document.querySelector('button').onclick = async () => {
 </script>`,
   );
 
+const SERVER_PAGES = [
+  ...['/help/*', '/admin/', '/sitepi/', '/people-roles', '/privacy', '/data-requests'],
+  ...['/coding/*', '/reviewing/*', '/data-management/*'],
+];
+
 const elsewhere = page(
   'Part of the real server',
   '<p>The practice server does not have this page.</p><p><a href="/app/">Back to the browser front end</a></p>',
@@ -77,7 +82,5 @@ export const addBrowserSessions: Rooms = (app, practice) => {
   const TERMS = '/profile/force-password-change';
   app.get(TERMS, (c) => c.html(termsPage(signedIn(c, practice).session.csrf ?? '')));
 
-  for (const path of ['/help/*', '/admin/', '/coding/*', '/reviewing/*', '/data-management/*']) {
-    app.get(path, (c) => c.html(elsewhere));
-  }
+  for (const path of SERVER_PAGES) app.get(path, (c) => c.html(elsewhere));
 };

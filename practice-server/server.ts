@@ -6,6 +6,7 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
 import { addAttachments } from './attachments';
 import { addAuth } from './auth';
+import { addBrowserDrafts } from './browserDrafts';
 import { addBrowserIntake } from './browserIntake';
 import { addBrowserSessions } from './browserSessions';
 import { WrongRequest } from './checks';
@@ -61,6 +62,7 @@ const ROOMS = [
   addRevisions,
   addReleases,
   addBrowserSessions,
+  addBrowserDrafts,
   addBrowserIntake,
   addMentoring,
 ];
@@ -116,6 +118,7 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
     if (staticDirs.phone) serveFolder(app, '/phone/app', staticDirs.phone, 'index.html', true);
     if (staticDirs.app) serveFolder(app, '/app', staticDirs.app, 'index.html', true);
     serveFolder(app, '/phone', own, 'phone.html', false);
+    serveFolder(app, '/static', `${own}/static`, 'index.html', false);
   }
 
   const answer = (request: Request) => misbehaviour.answer(request, async () => app.fetch(request));

@@ -1,2 +1,2 @@
 /** A phone screen has no document title. */
-export function useDemoDocumentTitle(): void {}
+export function useDemoDocumentTitle(_title?: string): void {}

@@ -31,6 +31,8 @@ export interface ClientBootstrap {
     intakeCases: string;
     intakeDrafts: string;
   };
+  /** Set on the copy that `trainingBootstrap` makes. */
+  scope?: 'training' | undefined;
 }
 
 export type BootstrapResult =

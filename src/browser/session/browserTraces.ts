@@ -1,0 +1,16 @@
+import { resetFirstHomeLoad } from '../../shell/roles';
+import { clearWebRecall } from '../../store/drafts/interviewerRecall';
+import { pageBuffer } from '../attachments/uploadBuffer';
+import { clearKeptDrafts } from '../interview/keptDrafts';
+import type { BrowserTraces } from './sessionStore';
+
+/** Whoever uses this browser next must find nothing of the last user's work. */
+export const browserTraces: BrowserTraces = {
+  waitingFiles: async (userId) => (await pageBuffer(userId)?.entries())?.length ?? 0,
+  async wipe(userId) {
+    clearKeptDrafts();
+    clearWebRecall();
+    resetFirstHomeLoad();
+    await pageBuffer(userId)?.wipe();
+  },
+};

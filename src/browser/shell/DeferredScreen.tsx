@@ -1,0 +1,86 @@
+/** Pages that stay out of the first load and are fetched when they are first shown. */
+import { Component, type ComponentType, lazy, type ReactNode, Suspense, useState } from 'react';
+import { ActivityIndicator, StyleSheet, View } from 'react-native';
+import { Button } from '../../kit/phone/phoneControls';
+import { useUiStyles } from '../../kit/phone/ui';
+import { spacing, useTheme } from '../../kit/theme/theme';
+import { t } from '../../language/i18n';
+import { useAppState } from '../session/appState';
+import { Note, Paragraph } from './pageParts';
+import { WebShell } from './WebShell';
+
+export type ScreenLoader = () => Promise<ComponentType>;
+
+/** Kept across visits, so that a page that has arrived once renders without the loading page. */
+const screens = new WeakMap<ScreenLoader, ComponentType>();
+
+function screenOf(load: ScreenLoader): ComponentType {
+  const screen = screens.get(load) ?? lazy(async () => ({ default: await load() }));
+  screens.set(load, screen);
+  return screen;
+}
+
+export function DeferredScreen({ load }: { load: ScreenLoader }) {
+  // Texts are looked up while rendering, so a change of language has to render the whole page again.
+  useAppState();
+  const [attempt, setAttempt] = useState(0);
+  const Page = screenOf(load);
+  const retry = () => {
+    screens.delete(load);
+    setAttempt(attempt + 1);
+  };
+  return (
+    <DownloadBoundary key={attempt} onRetry={retry}>
+      <Suspense fallback={<LoadingScreen />}>
+        <Page />
+      </Suspense>
+    </DownloadBoundary>
+  );
+}
+
+export const deferred = (load: ScreenLoader) => () => <DeferredScreen load={load} />;
+
+export class DownloadBoundary extends Component<{ onRetry: () => void; children?: ReactNode }> {
+  override state = { failed: false };
+
+  static getDerivedStateFromError() {
+    return { failed: true };
+  }
+
+  override render() {
+    return this.state.failed ? <DownloadRetry onRetry={this.props.onRetry} /> : this.props.children;
+  }
+}
+
+export function DownloadRetry({ onRetry }: { onRetry: () => void }) {
+  const styles = useUiStyles();
+  return (
+    <WebShell title={t('appName')}>
+      <View role="alert" style={styles.card}>
+        <Paragraph>{t('errNetwork')}</Paragraph>
+        <Button label={t('retry')} onPress={onRetry} />
+      </View>
+    </WebShell>
+  );
+}
+
+export function LoadingScreen() {
+  const { colors } = useTheme();
+  return (
+    <WebShell title={t('appName')}>
+      <View
+        id="web-route-loading"
+        role="progressbar"
+        aria-label={t('loading')}
+        style={[sheet.loading, { backgroundColor: colors.background }]}
+      >
+        <ActivityIndicator aria-hidden color={colors.accent} />
+        <Note>{t('loading')}</Note>
+      </View>
+    </WebShell>
+  );
+}
+
+const sheet = StyleSheet.create({
+  loading: { minHeight: 160, flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: spacing.sm },
+});

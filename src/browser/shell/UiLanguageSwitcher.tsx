@@ -1,0 +1,86 @@
+import { useEffect, useId, useState } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { MenuChoiceRow } from '../../kit/choices';
+import { Touchable } from '../../kit/Touchable';
+import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
+import { t } from '../../language/i18n';
+import { useStableCallback } from '../../lib/useStableCallback';
+import { useUiLanguages } from '../../server/uiPacks';
+import { useAppState } from '../session/appState';
+
+export function UiLanguageSwitcher() {
+  const { uiLocale, chooseUiLocale } = useAppState();
+  const languages = useUiLanguages();
+  const { ui, typography } = useTheme();
+  const [open, setOpen] = useState(false);
+  const id = useId();
+  const [menuId, triggerId] = [`ui-language-menu-${id}`, `ui-language-trigger-${id}`];
+
+  const close = useStableCallback(() => {
+    setOpen(false);
+    document.getElementById(triggerId)?.focus();
+  });
+  useEffect(() => {
+    if (!open) return;
+    const onKey = ({ key }: KeyboardEvent) => key === 'Escape' && close();
+    const onPointer = ({ target }: Event) => !document.getElementById(menuId)?.contains(target as Node) && close();
+    document.addEventListener('keydown', onKey);
+    document.addEventListener('pointerdown', onPointer);
+    return () => {
+      document.removeEventListener('keydown', onKey);
+      document.removeEventListener('pointerdown', onPointer);
+    };
+  }, [open, menuId, close]);
+
+  return (
+    <View id={menuId}>
+      <Touchable
+        id={triggerId}
+        accessibilityLabel={t('appLanguage')}
+        accessibilityHint={languages.find(({ code }) => code === uiLocale)?.label ?? uiLocale}
+        accessibilityState={{ expanded: open }}
+        onPress={() => setOpen(!open)}
+        style={[sheet.button, open && { backgroundColor: ui.accent }]}
+      >
+        <Text style={[typography.body, sheet.glyph, { color: ui.primary }]}>文A</Text>
+      </Touchable>
+      {open && (
+        <View
+          role="radiogroup"
+          aria-label={t('appLanguage')}
+          style={[sheet.popover, { backgroundColor: ui.popover, borderColor: ui.border, boxShadow: ui.shadow }]}
+        >
+          {languages.map(({ code, label, language }) => (
+            <MenuChoiceRow
+              key={code}
+              label={label}
+              language={language}
+              selected={code === uiLocale}
+              onPress={() => chooseUiLocale(code).then(close, () => {})}
+            />
+          ))}
+        </View>
+      )}
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  button: {
+    minWidth: controls.minHeight,
+    minHeight: controls.minHeight,
+    alignItems: 'center',
+    justifyContent: 'center',
+    borderRadius: radius.lg,
+  },
+  glyph: { fontWeight: '600' },
+  popover: {
+    position: 'absolute',
+    top: controls.minHeight + spacing.xxs,
+    right: 0,
+    minWidth: 200,
+    padding: spacing.xxs,
+    borderWidth: 1,
+    borderRadius: radius.lg,
+  },
+});
