@@ -3,6 +3,8 @@ import { version } from './package.json';
 
 // The same sources build the phone app, the browser front end (/app) and the phone preview (/phone/app).
 const preview = Boolean(process.env.EXPO_PUBLIC_PHONE_PREVIEW);
+// "orvo" builds the variant with standalone mode and coding on the phone, "play" the one that a store updates.
+const { TAMSEL_VARIANT, TAMSEL_DISTRIBUTION } = process.env;
 
 const CAMERA_REASON =
   'Scan your enrolment QR code and photograph the written narrative and documents for an interview.';
@@ -22,7 +24,11 @@ const config: ExpoConfig = {
     package: APPLICATION_ID,
     versionCode: 1,
     permissions: ['CAMERA', 'RECORD_AUDIO', 'ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION'],
-    blockedPermissions: ['android.permission.SYSTEM_ALERT_WINDOW'],
+    // Libraries ask for these, and nothing here uses them. DETECT_SCREEN_CAPTURE has to stay: the module that blocks
+    // screenshots registers for it when it is created. So do the storage permissions, for the gallery up to Android 12.
+    blockedPermissions: ['SYSTEM_ALERT_WINDOW', 'VIBRATE', 'ACCESS_WIFI_STATE', 'READ_MEDIA_IMAGES'].map(
+      (name) => `android.permission.${name}`,
+    ),
     allowBackup: false,
     adaptiveIcon: { foregroundImage: './assets/adaptive-icon.png', backgroundColor: '#FFFFFF' },
   },
@@ -68,7 +74,15 @@ const config: ExpoConfig = {
       },
     ],
     ['expo-location', { locationWhenInUsePermission: 'Record where the household is, so that it can be found again.' }],
+    './plugins/with-android-dev-support',
+    './plugins/with-android-release-signing',
+    './plugins/with-android-abi-splits',
+    './plugins/with-android-theme',
   ],
+  extra: {
+    ...(TAMSEL_VARIANT && { appVariant: TAMSEL_VARIANT }),
+    ...(TAMSEL_DISTRIBUTION && { tamselDistribution: TAMSEL_DISTRIBUTION }),
+  },
   experiments: { baseUrl: preview ? '/phone/app' : '/app' },
 };
 

@@ -3,7 +3,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 
 const QUICK = process.argv.includes('--quick');
-/** Quick runs send two storms through the phone, this one ten. */
+/** A plain unit run gives the fault tests two seeds, this one ten. */
 process.env.STORM_SEEDS ??= '10';
 
 let passed = 0;
@@ -51,6 +51,7 @@ const checks = () =>
     check('types of the phone preview', 'tsc', '--noEmit', '-p', 'tsconfig.preview.json'),
     check('types of the browser front end', 'tsc', '--noEmit', '-p', 'tsconfig.web.json'),
     check('types of the test platform', 'tsc', '--noEmit', '-p', 'tsconfig.node.json'),
+    check('native modules', 'node', 'scripts/native-modules.mjs'),
     check('lint', 'biome', 'check', '.'),
     check('layers and import cycles', 'node', 'scripts/structure.mjs'),
   ]);
@@ -70,7 +71,7 @@ const unitTests = () =>
     '--outputFile.json=tmp/unit-report.json',
   );
 
-const journeys = () =>
+const endToEndTests = () =>
   tests(
     'end-to-end tests',
     'tmp/e2e-report.json',
@@ -92,12 +93,18 @@ async function frontEnds() {
   return (await bundle('browser')) && preview;
 }
 
+async function android() {
+  await bundle('phone');
+  await check('Android bundle on a stand-in phone', 'tsx', 'e2e/android/run.ts');
+  await check('Android project', 'node', 'scripts/android-project.mjs');
+}
+
 mkdirSync('tmp', { recursive: true });
 if (QUICK) await checksAndUnitTests();
 else {
   const [built] = await Promise.all([frontEnds(), checksAndUnitTests()]);
-  // The journeys leave room for the phone's bundle, which none of them needs.
-  await Promise.all([built && journeys(), bundle('phone')]);
+  // The end-to-end tests leave room for the Android build, which none of them needs.
+  await Promise.all([built && endToEndTests(), android()]);
 }
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed > 0 ? 1 : 0;

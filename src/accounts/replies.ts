@@ -1,5 +1,6 @@
 /** Checks the server's replies that open a session or enrol a phone, before anything of them is stored. */
 
+import { parseTime } from '../lib/dates';
 import { isRecord, type JsonObject } from '../lib/guards';
 import type { EnrolmentReply, SessionReply, TokenSet } from '../model/account';
 import { ApiError } from '../model/errors';
@@ -19,7 +20,7 @@ function text(value: unknown): string {
 }
 
 function time(value: unknown): string {
-  if (Number.isNaN(Date.parse(text(value)))) throw malformedReply();
+  if (Number.isNaN(parseTime(text(value)))) throw malformedReply();
   return text(value);
 }
 

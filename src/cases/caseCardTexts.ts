@@ -1,6 +1,8 @@
 // What case cards and case screens say in words: times, and the warning that somebody else is at work on the interview.
+
 import { dayAndTimeText, dayText } from '../language/dateText';
 import { t } from '../language/i18n';
+import { parseTime } from '../lib/dates';
 
 const BARE_DAY = /^\d{4}-\d{2}-\d{2}$/;
 
@@ -20,7 +22,7 @@ export function otherDraftWarning(
 ): string {
   const time = sync?.lastAt ? formatDisplayTimestamp(new Date(sync.lastAt).toISOString()) : t('syncChipNever');
   const key = sync ? 'otherDraftActive' : 'otherDraftLive';
-  if (!startedAt || Number.isNaN(Date.parse(startedAt))) return t(key, { time });
+  if (!startedAt || Number.isNaN(parseTime(startedAt))) return t(key, { time });
   const date = formatDisplayTimestamp(startedAt);
   return name ? t(`${key}ByAt`, { name, date, time }) : t(`${key}At`, { date, time });
 }

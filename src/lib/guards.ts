@@ -1,3 +1,5 @@
+import { parseTime } from './dates';
+
 /** What every reader of JSON asks of a value from outside: from a server, a file or storage. */
 export type JsonObject = Record<string, unknown>;
 
@@ -24,4 +26,4 @@ export const isLocale = (value: unknown): value is string => isText(value) && LO
 
 /** A time that says where it was taken, by its offset or as UTC. */
 export const isOffsetTimestamp = (value: unknown): value is string =>
-  isText(value) && OFFSET_TIMESTAMP.test(value) && !Number.isNaN(Date.parse(value));
+  isText(value) && OFFSET_TIMESTAMP.test(value) && !Number.isNaN(parseTime(value));

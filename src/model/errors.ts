@@ -104,3 +104,9 @@ export class ApiError extends Error {
     this.method = method;
   }
 }
+
+/** Expo's fetch rejects an abort with a plain Error, where callers know a time-out by the standard name. */
+export const asAbortError = (error: unknown): Error =>
+  error instanceof Error && error.name === 'AbortError'
+    ? error
+    : Object.assign(new Error('The request was aborted.', { cause: error }), { name: 'AbortError' });

@@ -7,6 +7,7 @@ import {
   requestRecordingPermissionsAsync,
   setAudioModeAsync,
 } from 'expo-audio';
+import { Platform } from 'react-native';
 import { deleteFile } from './files';
 import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
 
@@ -25,8 +26,8 @@ export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettin
   >;
   const recorder = new AudioModule.AudioRecorder({
     ...preset,
-    ...android,
-    ...ios,
+    // Both have an `outputFormat`, and each platform refuses the other's.
+    ...(Platform.OS === 'ios' ? ios : android),
     sampleRate,
     numberOfChannels: channels,
     bitRate,
@@ -40,7 +41,10 @@ export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettin
     resume: () => recorder.record(),
     async stop() {
       try {
-        await recorder.stop();
+        const result: unknown = await recorder.stop();
+        // Android does not throw when stopping fails: it leaves the address out of the result.
+        if (Platform.OS === 'android' && !(result as { url?: string } | undefined)?.url)
+          throw new Error('recording_not_stopped');
         return recorder.uri;
       } catch (error) {
         // What cannot be stopped leaves a file that cannot be played.
@@ -65,11 +69,16 @@ export function createPlayer(uri: string): AudioPlayer {
           position: status.currentTime,
           duration: status.duration || 0,
           finished: status.didJustFinish,
-          failed: status.playbackState === 'failed' || status.playbackState === 'error',
+          failed: Boolean(status.error) || status.playbackState === 'failed' || status.playbackState === 'error',
         }),
       );
       return () => subscription.remove();
     },
-    release: () => player.remove(),
+    release() {
+      // On Android `remove` only forgets the player: it plays on until it is paused and released.
+      player.pause();
+      player.remove();
+      player.release();
+    },
   };
 }

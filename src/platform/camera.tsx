@@ -40,6 +40,8 @@ export const pickPhoto = async (): Promise<PickedImage | null> => picked(await l
 
 /** Scans one page, cropped to its edges; the bytes of a JPEG, or null when the user turned back. */
 export async function scanPage(): Promise<Uint8Array | null> {
+  // Without Google's services the library answers as if the user had cancelled; a failure makes the form use the camera.
+  if (!CameraView.isDocumentScannerAvailable) throw new Error('scanner_unavailable');
   const pages = (await CameraView.scanDocumentAsync({ quality: 0.9 }))?.pages ?? [];
   const [page] = pages;
   if (page === undefined) return null;

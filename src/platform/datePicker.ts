@@ -7,7 +7,7 @@ export const hasDateDialog = (): boolean => Platform.OS === 'android';
 
 /** The chosen day, or null when the user turned back. */
 export function pickNativeDate(value: Date, limits: { min?: Date; max?: Date } = {}): Promise<Date | null> {
-  return new Promise((resolve) => {
+  return new Promise((resolve, reject) => {
     DateTimePickerAndroid.open({
       value,
       mode: 'date',
@@ -15,6 +15,7 @@ export function pickNativeDate(value: Date, limits: { min?: Date; max?: Date } =
       ...(limits.max && { maximumDate: limits.max }),
       onValueChange: (_event: unknown, date?: Date) => resolve(date ?? null),
       onDismiss: () => resolve(null),
+      onError: reject,
     });
   });
 }

@@ -1,6 +1,7 @@
 /** Checks the server's record of what a user may do, and answers from it what the screens ask. */
 
 import { createChecks, passes } from '../lib/check';
+import { parseTime } from '../lib/dates';
 import { isFilledText, isOffsetTimestamp, isRecord, isText } from '../lib/guards';
 import type {
   AccessActionContext,
@@ -258,7 +259,7 @@ export function parseRegisteredDeathPage(value: unknown): RegisteredDeathPage {
 
 /** Who last changed a draft on the server; nothing when the note has no readable time. */
 export function readLastChange(value: unknown): LastChange | undefined {
-  if (!isRecord(value) || typeof value.at !== 'string' || Number.isNaN(Date.parse(value.at))) return undefined;
+  if (!isRecord(value) || typeof value.at !== 'string' || Number.isNaN(parseTime(value.at))) return undefined;
   const { at, via, by_you, name, refusal } = value;
   return {
     at,

@@ -70,6 +70,7 @@ test.each([
   ['broken JSON', '{"a":', 200, JSON_TYPE, 'malformed_response'],
   ['a page of a proxy', '<html>', 502, HTML, 'redirected_response'],
   ['a page with success', '<html>', 200, HTML, 'redirected_response'],
+  ['a redirect that was not followed', '{}', 307, JSON_TYPE, 'redirected_response'],
   ['a refusal', '{"code":"device_revoked"}', 403, JSON_TYPE, 'device_revoked'],
   ['a code that is no text', '{"code":7}', 400, JSON_TYPE, undefined],
   ['an error without a readable body', 'oops', 500, JSON_TYPE, undefined],

@@ -5,7 +5,7 @@
  */
 
 import { isRecord, type JsonObject } from '../lib/guards';
-import { ApiError, type CsrfContext } from '../model/errors';
+import { ApiError, asAbortError, type CsrfContext } from '../model/errors';
 import { ErrorCode } from './errorCodes';
 import { assertOnline, noteRequestOk, serverFetch } from './network';
 import { recordServerDate } from './phoneClock';
@@ -176,7 +176,8 @@ async function send<T>(
       credentials: fromBrowser ? 'include' : 'omit',
       cache: 'no-store',
       headers,
-      redirect: options.allowRedirect ? 'manual' : 'follow',
+      // Redirects are refused, but Android would not tell of one that it followed. A browser tells, and where it led.
+      redirect: fromBrowser && !options.allowRedirect ? 'follow' : 'manual',
       signal: handle.signal,
       ...(body !== undefined && { body }),
     });
@@ -208,6 +209,8 @@ function sameOriginRedirect(reply: Response): string | undefined {
 
 const unfollowedRedirect = (reply: Response) =>
   reply.status === 0 || reply.type === 'opaqueredirect' || (reply.status >= 300 && reply.status <= 399);
+
+const wasRedirected = (reply: Response) => reply.redirected || (unfollowedRedirect(reply) && reply.status !== 304);
 
 /** Tells the page around the browser front end that its session changed; the phone has no such page. */
 function notifyPage(event: string): void {
@@ -269,11 +272,11 @@ async function readJsonReply(
     if (accepted) body = value as JsonObject;
     else malformed = true;
   } catch (error) {
-    if (signal.aborted) throw error;
+    if (signal.aborted) throw asAbortError(error);
     malformed = true;
   }
   if (exchange.options.allowRedirect && unfollowedRedirect(reply)) return { status, body };
-  if (reply.redirected || !isJson) throw withRoute(exchange, reply, ErrorCode.REDIRECTED_RESPONSE);
+  if (wasRedirected(reply) || !isJson) throw withRoute(exchange, reply, ErrorCode.REDIRECTED_RESPONSE);
   if (!succeeded(reply)) throw refusal(exchange, reply, csrf, body);
   if (malformed) throw withRoute(exchange, reply, 'malformed_response');
   return { status, body, ...(csrf && { csrf }) };
@@ -352,7 +355,7 @@ async function readRawReply(
     definitionSha256: reply.headers.get('X-Definition-SHA256'),
     contentEncoding: reply.headers.get('Content-Encoding'),
   };
-  if (reply.redirected || (exchange.options.allowRedirect && unfollowedRedirect(reply))) {
+  if (wasRedirected(reply) || (exchange.options.allowRedirect && unfollowedRedirect(reply))) {
     throw failure(ErrorCode.REDIRECTED_RESPONSE);
   }
   const contentType = reply.headers.get('Content-Type')?.toLowerCase();
@@ -368,7 +371,7 @@ async function readRawReply(
   try {
     text = await reply.text();
   } catch (error) {
-    throw signal.aborted ? error : failure('malformed_response');
+    throw signal.aborted ? asAbortError(error) : failure('malformed_response');
   }
   if (utf8ByteLength(text) > MAX_RAW_REPLY_BYTES) throw failure('response_too_large');
   if (succeeded(reply)) return { status, body: text, headers, ...(csrf && { csrf }) };

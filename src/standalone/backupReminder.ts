@@ -1,5 +1,5 @@
 // Records of standalone mode exist only on this phone: when the user is reminded to back them up.
-import { DAY_MS } from '../lib/dates';
+import { DAY_MS, parseTime } from '../lib/dates';
 import type { StoreHandle } from '../model/storeHandle';
 import { getMeta } from '../store/db/meta';
 import { BACKUP_REMINDER_DAYS, STANDALONE_AGE_WARNING_DAYS } from './project';
@@ -13,7 +13,7 @@ export async function lastBackupAt(db: StoreHandle): Promise<string | null> {
 
 /** Whole days that have passed; null without a readable time. */
 export function daysSince(time: string | null | undefined, now: number | Date): number | null {
-  const since = Date.parse(time ?? '');
+  const since = parseTime(time);
   return Number.isNaN(since) ? null : Math.max(0, Math.floor((Number(now) - since) / DAY_MS));
 }
 

@@ -1,4 +1,5 @@
 /** The interviewer's home: what waits to be sent, how much there is to do, and the next step. */
+
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, SectionLabel } from '../../kit/phone/phoneControls';
@@ -7,6 +8,7 @@ import { LoadingOutline, OfflineNotice } from '../../kit/phone/stateViews';
 import { clock } from '../../kit/shellContext';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { parseTime } from '../../lib/dates';
 import { foregroundBody, mutedCaption, mutedSubhead } from './interviewCards';
 import type { InterviewItem } from './interviewList';
 
@@ -110,7 +112,7 @@ function Counts({
 }
 
 function resumeLine({ title, updatedAt }: InterviewItem): string {
-  const isTime = !Number.isNaN(Date.parse(updatedAt ?? ''));
+  const isTime = !Number.isNaN(parseTime(updatedAt));
   return isTime ? t('homeResumeLine', { name: title, time: clock(updatedAt ?? '') }) : title;
 }
 

@@ -2,6 +2,7 @@
  * Keeps screenshots and screen recordings of people's data off the phone. One fixed stretch of time is left open for
  * those who prepare the training material, and only to an app started shortly before its end.
  */
+import { parseTime } from '../../lib/dates';
 import { onLifecycle } from '../../platform/lifecycle';
 import { allowScreenCapture, blockScreenCapture } from '../../platform/screen';
 
@@ -12,7 +13,7 @@ const LONGEST_TIMER_MS = 2_147_483_647;
 const processStart = Date.now();
 
 export function screenshotsAllowed(now = Date.now(), end = WINDOW_END, startedAt = processStart): boolean {
-  const endsAt = Date.parse(end);
+  const endsAt = parseTime(end);
   return endsAt - startedAt <= LONGEST_WINDOW_MS && now < endsAt;
 }
 
@@ -25,7 +26,7 @@ export function createScreenCaptureBlock(startedAt: number): () => () => void {
     clearTimeout(timer);
     const now = Date.now();
     const allowed = screenshotsAllowed(now, WINDOW_END, startedAt);
-    if (allowed) timer = setTimeout(check, Math.min(Date.parse(WINDOW_END) - now + 1, LONGEST_TIMER_MS));
+    if (allowed) timer = setTimeout(check, Math.min(parseTime(WINDOW_END) - now + 1, LONGEST_TIMER_MS));
     if (blocked === !allowed) return;
     blocked = !allowed;
     const change = blocked ? blockScreenCapture() : allowScreenCapture();

@@ -2,7 +2,9 @@
  * When and where a project collects data. The rules come with every access summary; between two of them the phone counts
  * the interviews that are started on it. Only fresh rules close anything: without them nobody is kept from work.
  */
+
 import { t } from '../../language/i18n';
+import { parseTime } from '../../lib/dates';
 import { isCount, isRecord } from '../../lib/guards';
 import type { AccessSummary } from '../../model/access';
 import type { StoreHandle } from '../../model/storeHandle';
@@ -97,7 +99,7 @@ function readEntry(value: unknown, ofUnit: boolean): GateEntry | undefined {
 export function gatesFromAccess({ projects }: Pick<AccessSummary, 'projects'>): ProjectGate[] {
   return projects.flatMap(({ project_id, collection_gate: gate, project_today, server_time, timezone }) => {
     if (!isRecord(gate) || !Array.isArray(gate.sites) || !Array.isArray(gate.units)) return [];
-    if (!isDay(project_today) || typeof server_time !== 'string' || Number.isNaN(Date.parse(server_time))) return [];
+    if (!isDay(project_today) || typeof server_time !== 'string' || Number.isNaN(parseTime(server_time))) return [];
     const sites = gate.sites.map((entry) => readEntry(entry, false));
     const units = gate.units.map((entry) => readEntry(entry, true));
     const sound = (entries: (GateEntry | undefined)[]): entries is GateEntry[] => entries.every(Boolean);
@@ -131,7 +133,7 @@ export function rememberCollectionGate(
   fetchedAt: number = Date.now(),
 ): Promise<void> {
   const projects = gatesFromAccess(access);
-  const countedUntil = new Map(projects.map((gate) => [gate.project_id, Date.parse(gate.server_time)]));
+  const countedUntil = new Map(projects.map((gate) => [gate.project_id, parseTime(gate.server_time)]));
   return changeGate(db, ({ starts }) => ({
     projects,
     starts: starts.filter(({ project_id, at }) => at > (countedUntil.get(project_id) ?? Number.POSITIVE_INFINITY)),
@@ -212,7 +214,7 @@ export async function checkCollectionGate(
       start.site_id === siteId &&
       start.org_unit_id === unit &&
       start.day === day &&
-      start.at > Date.parse(gate.server_time),
+      start.at > parseTime(gate.server_time),
   ).length;
   const entry = ofUnit ?? gate.sites.find(({ site_id }) => site_id === siteId);
   return evaluateGate(entry, day, localCount, gate.project_today);

@@ -1,0 +1,88 @@
+// The native half of the Expo modules.
+import { EventEmitter, SharedObject } from './expoCore';
+import { granted, mediaModules } from './media';
+import { networkModules } from './network';
+import { globals, host, phone } from './phone';
+import { storageModules } from './storage';
+
+const done = async () => {};
+const position = async () => ({ coords: { latitude: 28.6, longitude: 77.2, accuracy: 8 }, timestamp: Date.now() });
+const tasks = new Set<string>();
+
+async function hideSplash() {
+  phone.splashHidden = true;
+}
+
+const systemModules = () => ({
+  ExponentConstants: {
+    manifest: JSON.stringify({ name: 'Tamsel', version: host.version, scheme: 'tamsel-test', extra: phone.extra }),
+    executionEnvironment: 'bare',
+    deviceName: 'Test phone',
+    statusBarHeight: 24,
+    systemFonts: [],
+  },
+  ExpoLocalization: { getLocales: () => [{ languageTag: 'en-IN', languageCode: 'en' }], getCalendars: () => [{}] },
+  ExpoLinking: { getLinkingURL: () => null },
+  ExpoSplashScreen: {
+    preventAutoHideAsync: async () => true,
+    internalPreventAutoHideAsync: async () => true,
+    internalMaybeHideAsync: done,
+    hide: hideSplash,
+    hideAsync: hideSplash,
+  },
+  ExpoKeepAwake: { activate: done, deactivate: done },
+  ExpoScreenCapture: { preventScreenCapture: done, allowScreenCapture: done },
+  ExpoScreenOrientation: { lockAsync: done },
+  ExpoTaskManager: {
+    EVENT_NAME: 'TaskManager.executeTask',
+    isTaskRegisteredAsync: async (name: string) => tasks.has(name),
+    notifyTaskFinishedAsync: done,
+  },
+  ExpoBackgroundTask: {
+    getStatusAsync: async () => 2,
+    registerTaskAsync: async (name: string) => void tasks.add(name),
+    unregisterTaskAsync: async (name: string) => void tasks.delete(name),
+  },
+  ExpoLocalAuthentication: {
+    getEnrolledLevelAsync: async () => 3,
+    supportedAuthenticationTypesAsync: async () => [1],
+    authenticateAsync: async () => ({ success: true }),
+  },
+  ExpoCrypto: {
+    randomUUID: host.uuid,
+    getRandomValues: (bytes: Uint8Array) => bytes.set(host.random(bytes.length)),
+    digest: (_algorithm: string, output: Uint8Array, data: Uint8Array) => output.set(host.sha256(data)),
+  },
+  ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
+  ExpoLocation: {
+    getForegroundPermissionsAsync: granted,
+    requestForegroundPermissionsAsync: granted,
+    getCurrentPositionAsync: position,
+    getLastKnownPositionAsync: position,
+    watchPositionImplAsync: done,
+    removeWatchAsync: done,
+  },
+  ExpoAsset: {},
+  ExpoRouter: {},
+  ExpoSharing: {},
+  ExpoIntentLauncher: {},
+  ExpoDocumentPicker: {},
+});
+
+export function installExpo(): void {
+  const modules = Object.entries({ ...systemModules(), ...storageModules, ...networkModules, ...mediaModules });
+  globals.expo = {
+    EventEmitter,
+    SharedObject,
+    NativeModule: EventEmitter,
+    SharedRef: SharedObject,
+    uuidv4: host.uuid,
+    getViewConfig: () => ({ validAttributes: {}, directEventTypes: {} }),
+    modules: Object.fromEntries(
+      modules.map(([name, module]) => [
+        name,
+        Object.assign(new EventEmitter(), module, { __expo_module_name__: name }),
+      ]),
+    ),
+  };
+}

@@ -1,0 +1,81 @@
+// Finds views by their accessible name and sends them real touch and text events, through React Native's responders.
+import { sleep } from './phone';
+import { dispatch, type NativeView, rootViews } from './views';
+
+type Name = string | RegExp;
+type Kind = (view: NativeView) => boolean;
+
+/** Generous, for a busy machine. */
+const PATIENCE_MS = 30_000;
+
+const isShown = ({ props }: NativeView) => props.display !== 'none' && props.activityState !== 0;
+const shownChildren = ({ name, children }: NativeView) =>
+  (name === 'RNSScreenStack' ? children.slice(-1) : children).filter(isShown);
+
+export const allViews = (views = rootViews()): NativeView[] =>
+  views.flatMap((view) => [view, ...allViews(shownChildren(view))]);
+
+export function textOf(view: NativeView): string {
+  if (view.name === 'RCTRawText') return view.props.text;
+  return shownChildren(view)
+    .map(textOf)
+    .join(/Text/.test(view.name) ? '' : ' ')
+    .trim();
+}
+
+export const nameOf = (view: NativeView): string => view.props.accessibilityLabel ?? textOf(view);
+export const roleOf = ({ props }: NativeView): string => props.role ?? props.accessibilityRole ?? '';
+
+export const isField: Kind = ({ name }) => name === 'AndroidTextInput';
+export const isPressable: Kind = (view) =>
+  view.props.accessible && view.props.focusable && !isField(view) && !view.props.accessibilityState?.disabled;
+
+export const screenText = (): string =>
+  allViews()
+    .filter(({ name }) => name === 'RCTText')
+    .map(textOf)
+    .join(' | ');
+
+export const controlsText = (): string =>
+  allViews()
+    .filter((view) => isPressable(view) || isField(view))
+    .map((view) => `[${isField(view) ? 'field' : roleOf(view)}] ${nameOf(view)}`)
+    .join('; ');
+
+/** The last one, as dialogs come after the screen that they cover. */
+export const find = (kind: Kind, name: Name): NativeView | undefined =>
+  allViews().findLast(
+    (view) => kind(view) && (typeof name === 'string' ? nameOf(view) === name : name.test(nameOf(view))),
+  );
+
+export async function until<Found>(what: Name, look: () => Found): Promise<NonNullable<Found>> {
+  for (const end = Date.now() + PATIENCE_MS; Date.now() < end; await sleep(10)) {
+    const found = look();
+    if (found) return found;
+  }
+  throw new Error(`never saw ${what}`);
+}
+
+export async function touch(view: NativeView): Promise<void> {
+  const at = { pageX: 5, pageY: 5, locationX: 5, locationY: 5 };
+  const point = { identifier: 0, target: view.tag, timestamp: Date.now(), ...at };
+  dispatch(view, 'topTouchStart', { ...point, touches: [point], changedTouches: [point] });
+  dispatch(view, 'topTouchEnd', { ...point, touches: [], changedTouches: [point] });
+  await sleep(15);
+}
+
+let eventCount = 0;
+
+export async function write(field: NativeView, text: string, { blur = true } = {}): Promise<void> {
+  eventCount += 1;
+  dispatch(field, 'topFocus');
+  dispatch(field, 'topChange', { text, eventCount });
+  await sleep(5);
+  if (blur) dispatch(field, 'topBlur');
+  await sleep(5);
+}
+
+export const see = (text: Name) =>
+  until(text, () => (typeof text === 'string' ? screenText().includes(text) : text.test(screenText())));
+export const press = async (name: Name) => touch(await until(name, () => find(isPressable, name)));
+export const fill = async (name: Name, text: string) => write(await until(name, () => find(isField, name)), text);

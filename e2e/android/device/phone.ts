@@ -1,0 +1,41 @@
+// The state of the stand-in phone, which scenarios read and set.
+import type { Host } from '../host';
+
+/** The app's global object; the runner has put `host` there. */
+// biome-ignore lint/suspicious/noExplicitAny: native globals have no types
+export const globals = globalThis as Record<string, any>;
+export const host: Host = globals.host;
+
+export interface Alert {
+  title?: string;
+  message?: string;
+  buttonPositive?: string;
+  buttonNegative?: string;
+  answer(action: string, button: number): void;
+}
+
+export const phone = {
+  splashHidden: false,
+  /** The app's build extras, such as its variant. Set them before the start. */
+  extra: {} as Record<string, unknown>,
+  alerts: [] as Alert[],
+  /** What the date dialog answers, in milliseconds. */
+  pickedDate: undefined as number | undefined,
+  /** The server accepts connections and never answers. */
+  serverSilent: false,
+  /** Players that would be heard now. */
+  playing: new Set<object>(),
+};
+
+export const nothing = () => {};
+export const sleep = (ms = 0) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+export const nativeError = (code: string, message: string) => Object.assign(new Error(message), { code });
+
+/** Whatever the module doesn't list is a function that does nothing. */
+export const lenient = <Module extends object>(known: Module): Module =>
+  new Proxy(known, {
+    get: (module, name) =>
+      name in module || typeof name !== 'string' || name === 'then' || name === '__esModule'
+        ? Reflect.get(module, name)
+        : nothing,
+  });

@@ -1,0 +1,1 @@
+export const httpFetch = (url: string, init?: RequestInit): Promise<Response> => fetch(url, init);
