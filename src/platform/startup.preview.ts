@@ -60,4 +60,5 @@ window.phone = phone;
 window.addEventListener('keydown', (event) => {
   if (event.key === 'Escape' && !event.defaultPrevented && !hasWindow()) back();
 });
-void navigator.serviceWorker?.register(`${previewBase}/app/files-worker.js`);
+// Under `npm run dev` the app's pages lie at "/".
+void navigator.serviceWorker?.register(`${previewBase}/app/files-worker.js`, __DEV__ ? { scope: '/' } : {});

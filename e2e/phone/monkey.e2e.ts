@@ -1,13 +1,13 @@
-// A walk through the app by somebody who presses whatever there is, on a phone that loses its network, its clock and its
-// patience. `npm run walk [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
+// The monkey test: it presses whatever there is, on a phone that loses its network, its clock and its
+// patience. `npm run test:monkey [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
 import { PRACTICE } from '../../practice-server/accounts';
 import { answerSection, registerDeath } from './interviewing';
+import { createMemory } from './monkeyMemory';
+import { aimAt, type Control, lookAround, type Sight } from './monkeyMoves';
 import { expect, PIN, setUpStandalone, signIn, test } from './phone';
-import { createMemory } from './remembering';
-import { aimAt, type Control, lookAround, type Sight } from './walking';
 
-const SEED = Number(process.env.WALK_SEED ?? 3);
-const STEPS = Number(process.env.WALK_STEPS ?? 50);
+const SEED = Number(process.env.MONKEY_SEED ?? 3);
+const STEPS = Number(process.env.MONKEY_STEPS ?? 50);
 /** The account without a server has the interviewer's name: only a colleague signs in beside it. */
 const WITHOUT_SERVER = SEED % 2 === 0;
 const { interviewer, colleague, password } = PRACTICE;
@@ -46,20 +46,20 @@ function textFor({ name, type }: Control, chance: number): string {
   return TEXTS[Math.floor(chance * TEXTS.length)] ?? '';
 }
 
-test('a walk without a plan finds no crash, no dead end and no lost answer', async ({ page, practice }) => {
+test('the monkey finds no crash, no dead end and no lost answer', async ({ page, practice }) => {
   test.setTimeout(120_000 + STEPS * 3_000);
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(`error in the page: ${error.stack}`));
   let step = 0;
   const chance = (what: string) => chanceOf(step, what);
-  const log = (what: string) => process.env.WALK_SEED && console.log(`${step} ${what}`);
+  const log = (what: string) => process.env.MONKEY_SEED && console.log(`${step} ${what}`);
 
   /** Does something to the phone, whose page may just be on its way to the next document. */
   const onPhone = <Value>(work: (value: Value) => void, value?: Value) =>
     expect(() => page.evaluate(work as (value: unknown) => void, value)).toPass({ timeout: PATIENCE_MS });
   const set = (change: object) => onPhone((wanted) => window.phone.set(wanted ?? {}), change);
 
-  /** How often the walker has used a control: what is new draws it most. */
+  /** How often the monkey has used a control: what is new draws it most. */
   const uses = new Map<string, number>();
   const screens = new Map<string, number>();
   const errors = new Set<string>();
@@ -226,7 +226,7 @@ test('a walk without a plan finds no crash, no dead end and no lost answer', asy
       }
     }
   }
-  if (process.env.WALK_SEED) {
+  if (process.env.MONKEY_SEED) {
     console.log(
       [...screens]
         .sort(([, a], [, b]) => b - a)

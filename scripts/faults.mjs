@@ -1,5 +1,4 @@
-// `npm run storm [seeds] [first seed]`: sends a full queue, and two phones at work on the same interviews,
-// through that many storms each; 300 when nothing is said.
+// `npm run test:faults [seeds] [first seed]`: the fault-injection tests with that many seeds each, 300 by default.
 import { spawnSync } from 'node:child_process';
 
 const [seeds = '300', first = '1'] = process.argv.slice(2);

@@ -1,6 +1,7 @@
-// What a walker remembers of every interview on the phone, and what must still be there whenever it looks again.
+// What the monkey remembers of every interview on the phone, and what must still be there whenever it looks again.
+
+import type { Answers, Sight, StoredInterview } from './monkeyMoves';
 import type { Practice } from './phone';
-import type { Answers, Sight, StoredInterview } from './walking';
 
 /** Pressed shortly before, these end an interview or an account for good. */
 const ENDS_WORK = /^(Yes, delete|Yes, discard|Delete|Discard|Erase|Remove|Sign out|Save refusal)/;

@@ -1,4 +1,4 @@
-// What a walker without a plan sees on the phone, what it does next, and what it remembers of the answers.
+// What the monkey sees on the phone, what it does next, and what it remembers of the answers.
 import type { Page } from '@playwright/test';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../../packages/quellform/src/engine/messages';
 import { hindi } from '../../src/language/hindi';
@@ -10,7 +10,7 @@ const ENGLISH = new Map<unknown, unknown>([
   ...Object.entries(hindi).map(([key, text]) => [text, english[key]] as const),
   ...ofForm('hi').map(([key, text]) => [text, inForm.get(key)] as const),
 ]);
-/** The walker knows the app's Hindi too. */
+/** The monkey knows the app's Hindi too. */
 const inEnglish = (name: string) =>
   (ENGLISH.has(name) ? [name] : name.split(', ')).map((part) => ENGLISH.get(part) || part).join(', ');
 
