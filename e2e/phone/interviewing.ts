@@ -15,6 +15,7 @@ const SHORT_ANSWERS = ['English (English)', 'No', 'Male', "Doesn't know"];
 
 /** Answers new questions too, as long as answers bring up more. */
 export async function answerSection(page: Page): Promise<void> {
+  await page.getByTestId('questions-to-come').waitFor({ state: 'detached' });
   for (const [question, answer] of STORY) {
     const box = page.getByRole('textbox', { name: new RegExp(question) });
     if ((await box.count()) > 0 && (await box.inputValue()) === '') await box.fill(answer);
@@ -47,7 +48,7 @@ export async function answerUntil(page: Page, goal: Locator): Promise<void> {
     const before = await section.innerText();
     await answerSection(page);
     await press(page, 'Next');
-    // The last questions of a long section are drawn a little later: then it stays, and asks for them.
+    // An answer may have brought up a question that is still open: then the page stays, and asks for it.
     const asksAgain = page.getByText('This question is required.').first();
     await section.filter({ hasNotText: before }).or(asksAgain).first().waitFor();
   }

@@ -37,18 +37,20 @@ interface ChoicePresentation {
   wrap: (cells: ReactElement[]) => ReactNode;
 }
 
-type PresentationProps = Pick<ControlProps, 'question' | 'locale' | 'choiceColumns' | 'showEnglish'>;
+type PresentationProps = Pick<ControlProps, 'question' | 'locale' | 'choiceColumns' | 'choiceWidth' | 'showEnglish'>;
 
 function useChoicePresentation({
   question,
   locale,
   choiceColumns = 1,
+  choiceWidth = 0,
   showEnglish = false,
 }: PresentationProps): ChoicePresentation {
   const { View } = useHost();
   const theme = useFormTheme();
   const [search, setSearch] = useState('');
-  const [width, setWidth] = useState(0);
+  const [ownWidth, setOwnWidth] = useState(0);
+  const width = choiceWidth || ownWidth;
   const tokens = appearanceTokens(question.appearance);
   const searchable = tokens.includes('search');
   const likert = tokens.includes('likert');
@@ -95,7 +97,7 @@ function useChoicePresentation({
       return (
         <View
           testID={questionId(question.name, '-choices')}
-          onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+          onLayout={choiceWidth ? undefined : ({ nativeEvent }) => setOwnWidth(nativeEvent.layout.width)}
           {...(inGrid && { dataSet: { columns: grid.columns } })}
           style={inGrid && styles.choiceGrid}
         >

@@ -148,6 +148,8 @@ export interface QuestionControlProps {
   showEnglish?: boolean | undefined;
   /** The most columns in which short choices may stand. */
   choiceColumns?: number | undefined;
+  /** The width that the choices have. Without it they measure it themselves, and stand in one column until then. */
+  choiceWidth?: number | undefined;
 }
 
 export type QuestionControlElement = ComponentType<QuestionControlProps>;

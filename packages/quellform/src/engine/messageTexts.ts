@@ -13,6 +13,11 @@ const texts = {
     'जवाब देने पर और भाग दिखेंगे',
     "D'autres sections apparaissent selon vos réponses",
   ],
+  noQuestionsHere: [
+    'No questions on this page apply to this death. Go on to the next page.',
+    'इस मृत्यु के लिए इस पन्ने पर कोई सवाल नहीं है। अगले पन्ने पर जाएँ।',
+    'Aucune question de cette page ne concerne ce décès. Passez à la page suivante.',
+  ],
   close: ['Close', 'बंद करें', 'Fermer'],
   back: ['Back', 'पीछे', 'Retour'],
   saveDraft: ['Save draft', 'ड्राफ़्ट सेव करें', 'Enregistrer le brouillon'],

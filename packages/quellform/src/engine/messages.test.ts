@@ -4,7 +4,7 @@ const placeholders = (text = '') => (text.match(/\{[^}]+\}/g) ?? []).sort();
 
 test('every built-in translation keeps the placeholders of the English text', () => {
   const english = Object.entries(ENGLISH_UI_MESSAGE_TEMPLATES);
-  expect(english).toHaveLength(153);
+  expect(english).toHaveLength(154);
   for (const [locale, texts] of Object.entries(WHO_VA_BUILT_IN_UI_TRANSLATIONS)) {
     for (const [key, text] of Object.entries(texts)) {
       expect([locale, key, placeholders(text)]).toEqual([

@@ -124,6 +124,57 @@ test.each<[width: number, header: boolean]>([
   expect(screen.queryByTestId('section-rail') !== null).toBe(!header);
 });
 
+describe('a long section', () => {
+  const names = Array.from({ length: 40 }, (_, index) => `q${index}`);
+  const long = questionnaire({
+    first: {
+      ...Object.fromEntries(names.map((name) => [name, { choices: ['yes', 'no'], required: name === 'q20' }])),
+      follow: { relevant: "${q0} = 'yes'" },
+      last: {},
+    },
+    second: { story: {} },
+  });
+  const cards = () => screen.getAllByTestId(/^question-card-/).length;
+  const nextFrame = () => act(async () => void vi.advanceTimersToNextFrame());
+  beforeEach(() => void vi.useFakeTimers());
+
+  test('mounts in batches no larger than the first, with its choices in their grid at once', async () => {
+    formWidth(411);
+    await drawForm(long);
+    expect(screen.getByTestId('question-q0-choices').dataset.columns).toBe('2');
+    const first = cards();
+    for (let before = first; !card('last'); before = cards()) {
+      await nextFrame();
+      expect(cards() - before).toBeGreaterThan(0);
+      expect(cards() - before).toBeLessThanOrEqual(first);
+    }
+    const last = card('last');
+    await press('question-q0-choice-yes');
+    expect([card('follow') !== null, card('last') === last]).toEqual([true, true]);
+  });
+
+  test('mounts a question that the form leads to without waiting for its batch', async () => {
+    const { controller } = await drawForm(long);
+    expect(card('q20')).toBeNull();
+    await press('Next');
+    expect([card('q20')?.textContent, card('last')]).toEqual([expect.stringContaining('required'), null]);
+    act(() => void controller().goToQuestion('last'));
+    expect(card('last')).not.toBeNull();
+  });
+});
+
+test('a page that has nothing to ask says so', async () => {
+  const { session } = await drawForm(
+    questionnaire({
+      first: { intro: { control: 'note' }, injury: { relevant: "${alive} = 'yes'" } },
+      second: { alive: { choices: ['yes', 'no'] } },
+    }),
+  );
+  expect(screen.getByTestId('section-empty').textContent).toContain('No questions on this page');
+  act(() => session.setAnswer('alive', 'yes'));
+  expect(screen.queryByTestId('section-empty')).toBeNull();
+});
+
 test('the drawer leads to any section and gives the focus back', async () => {
   const store = testStore();
   formWidth(411);

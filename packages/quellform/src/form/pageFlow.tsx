@@ -1,12 +1,11 @@
 /** One section of the interview on a page: its questions, the way through the sections, and the footer. */
-import { memo, type RefObject, useDeferredValue, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { memo, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
-import type { AnswerValue, InstrumentDefinition, QuestionRecord, ValidationIssue } from '../engine/types';
+import type { AnswerValue, InstrumentDefinition, ValidationIssue } from '../engine/types';
 import type { DraftStatusSource } from './draftStatus';
 import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
-import { QuestionRow, type QuestionRowProps } from './questionRow';
 import { choiceWordsIn } from './questionTexts';
 import { fieldScrolling } from './scrolling';
 import {
@@ -16,11 +15,13 @@ import {
   SectionHeaderBar,
   SectionRail,
 } from './sectionNavigation';
+import { SectionQuestions } from './sectionQuestions';
 import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses, sectionTitle } from './sections';
 import { formStyles as styles } from './styles';
 import type { WhoVaFormProps } from './types';
 import type { Assists } from './useAssists';
 import type { Place } from './usePlace';
+import { useWidth } from './useWidth';
 
 /** Keeps the identity of a value while its content stays the same. */
 function useUnchanged<Value>(value: Value): Value {
@@ -60,58 +61,6 @@ function useSectionItems({ instrument, snapshot, draftIssues, locale, messages }
   );
 }
 
-/** The issues to show under a question: its unfinished entry says more than that it has no answer yet. */
-const issuesOf = (name: string, issues: readonly ValidationIssue[], draftIssue: ValidationIssue | undefined) => {
-  const found = issues.filter(({ question, code }) => question === name && !(draftIssue && code === 'required'));
-  return draftIssue ? [...found, draftIssue] : found;
-};
-
-type SharedRowProps = Omit<
-  QuestionRowProps,
-  'question' | 'previous' | 'value' | 'issues' | 'assist' | 'highlighted' | 'splitLayout' | 'onAnswer'
->;
-
-interface SectionQuestionsProps extends SharedRowProps {
-  questions: readonly QuestionRecord[];
-  issues: readonly ValidationIssue[];
-  draftIssues: ReadonlyMap<string, ValidationIssue>;
-  assists: Assists['assists'];
-  highlighted: string | undefined;
-  wide: boolean;
-  answerOf: (question: string) => (value?: AnswerValue) => void;
-}
-
-/** Enough to fill a screen. */
-const FIRST_ROWS = 8;
-
-/** The first questions of a long section are there at once, the others as soon as the phone has drawn them. */
-const SectionQuestions = memo(function SectionQuestions({
-  questions,
-  issues,
-  draftIssues,
-  assists,
-  highlighted,
-  wide,
-  answerOf,
-  ...shared
-}: SectionQuestionsProps) {
-  const whole = useDeferredValue(true, questions.length <= FIRST_ROWS);
-  return (whole ? questions : questions.slice(0, FIRST_ROWS)).map((question, index) => (
-    <QuestionRow
-      key={question.name}
-      {...shared}
-      question={question}
-      previous={questions[index - 1]}
-      value={shared.data[question.name]}
-      issues={issuesOf(question.name, issues, draftIssues.get(question.name))}
-      assist={assists.get(question.name)}
-      highlighted={highlighted === question.name}
-      splitLayout={wide && question.control !== 'note'}
-      onAnswer={answerOf(question.name)}
-    />
-  ));
-});
-
 const FocusNotice = memo(function FocusNotice({ text }: { text: string }) {
   const { Text } = useElements();
   if (text === '') return null;
@@ -150,16 +99,6 @@ interface FormPageProps extends PageTexts, PageOptions {
   onNext: () => void;
   onPreview: () => void;
   onSave: () => void;
-}
-
-/** The width of the form; nothing until it can be known, so that no page is drawn for the wrong one. */
-function useWidth(outer: RefObject<unknown>) {
-  const [width, setWidth] = useState<number>();
-  useLayoutEffect(() => {
-    const node = outer.current as { getBoundingClientRect?: () => { width: number } } | null;
-    setWidth(node?.getBoundingClientRect?.().width ?? 0);
-  }, [outer]);
-  return [width, setWidth] as const;
 }
 
 export function FormPage(props: FormPageProps) {
@@ -214,33 +153,32 @@ export function FormPage(props: FormPageProps) {
       </Text>
       <FocusNotice text={place.notice} />
       <View style={[styles.sectionCard, compact && styles.sectionCardPhone]}>
-        <View style={styles.cardRows}>
-          <SectionQuestions
-            key={currentSection.name}
-            questions={snapshot.questions}
-            issues={snapshot.issues}
-            draftIssues={draftIssues}
-            assists={assists.assists}
-            highlighted={place.highlighted}
-            wide={wide}
-            answerOf={props.answerOf}
-            data={snapshot.data}
-            choiceWords={choiceWords}
-            choiceColumns={wide ? 4 : narrow ? 2 : 3}
-            condensePrompts={props.condensePrompts ?? false}
-            showSourceGuidance={props.showSourceGuidance ?? false}
-            showEnglish={props.showEnglish ?? false}
-            showQuestionCodes={props.showQuestionCodes ?? true}
-            errorStyle={compact ? undefined : styles.questionError}
-            locale={locale}
-            messages={messages}
-            platform={props.platform}
-            onDraftIssue={props.onDraftIssue}
-            onAssist={assists.onAssist}
-            registerNode={place.registerNode}
-            registerPosition={place.registerPosition}
-          />
-        </View>
+        <SectionQuestions
+          section={currentSection.name}
+          wanted={place.wanted}
+          questions={snapshot.questions}
+          issues={snapshot.issues}
+          draftIssues={draftIssues}
+          assists={assists.assists}
+          highlighted={place.highlighted}
+          wide={wide}
+          answerOf={props.answerOf}
+          data={snapshot.data}
+          choiceWords={choiceWords}
+          choiceColumns={wide ? 4 : narrow ? 2 : 3}
+          condensePrompts={props.condensePrompts ?? false}
+          showSourceGuidance={props.showSourceGuidance ?? false}
+          showEnglish={props.showEnglish ?? false}
+          showQuestionCodes={props.showQuestionCodes ?? true}
+          errorStyle={compact ? undefined : styles.questionError}
+          locale={locale}
+          messages={messages}
+          platform={props.platform}
+          onDraftIssue={props.onDraftIssue}
+          onAssist={assists.onAssist}
+          registerNode={place.registerNode}
+          registerPosition={place.registerPosition}
+        />
       </View>
       {!compact && footer}
       {!compact && <DraftStatusLine draftId={props.draftId} draftStatus={props.draftStatus} messages={messages} />}

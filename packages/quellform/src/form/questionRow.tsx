@@ -25,6 +25,7 @@ export interface QuestionRowProps {
   assist: Assist | undefined;
   highlighted: boolean;
   choiceColumns: number;
+  choiceWidth: number;
   /** The prompt beside the control instead of above it. */
   splitLayout: boolean;
   errorStyle: typeof formStyles.questionError | undefined;
@@ -177,12 +178,12 @@ function Lead(props: CardProps) {
 function Answer(props: CardProps) {
   const { Text, Control } = useElements();
   const { question, texts, issues, assist, messages, onAssist } = props;
-  const { value, data, locale, showEnglish, platform, onAnswer, onDraftIssue, choiceColumns } = props;
+  const { value, data, locale, showEnglish, platform, onAnswer, onDraftIssue, choiceColumns, choiceWidth } = props;
   const { name } = question;
   return (
     <>
       <Control
-        {...{ question, value, data, locale, showEnglish, messages, issues, platform, choiceColumns }}
+        {...{ question, value, data, locale, showEnglish, messages, issues, platform, choiceColumns, choiceWidth }}
         onAnswer={onAnswer}
         onDraftIssue={onDraftIssue}
       />

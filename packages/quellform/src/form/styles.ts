@@ -18,6 +18,12 @@ const smallTag = {
   lineHeight: 16,
 } as const;
 
+/** The prompt's column in the wide layout. */
+const PROMPT = { percent: 36, maxWidth: 300, gap: 24 } as const;
+
+export const answerWidthBesidePrompt = (cardWidth: number): number =>
+  Math.max(0, cardWidth - Math.min(PROMPT.maxWidth, (cardWidth * PROMPT.percent) / 100) - PROMPT.gap);
+
 export const formStyles = {
   // page
   root: role({ flex: 1 }, { backgroundColor: 'canvas' }),
@@ -74,8 +80,8 @@ export const formStyles = {
     { borderLeftWidth: 3, marginHorizontal: -16, paddingLeft: 13, paddingRight: 16 },
     { backgroundColor: 'brandSoft', borderLeftColor: 'brand' },
   ),
-  questionRow: role({ flexDirection: 'row', gap: 24 }),
-  questionLead: role({ width: '36%', maxWidth: 300, flexGrow: 0, flexShrink: 0 }),
+  questionRow: role({ flexDirection: 'row', gap: PROMPT.gap }),
+  questionLead: role({ width: `${PROMPT.percent}%`, maxWidth: PROMPT.maxWidth, flexGrow: 0, flexShrink: 0 }),
   questionBody: role({ flex: 1, minWidth: 0 }),
   questionHeader: role({ flexDirection: 'row', alignItems: 'flex-start', gap: 8 }),
   label: role({ marginBottom: 8, fontSize: 16, lineHeight: 24, fontWeight: '600' }, { color: 'ink' }),

@@ -127,6 +127,7 @@ export function usePlace(view: FormView, section: string) {
   return {
     ...refs,
     highlighted,
+    wanted: wanted?.question,
     notice: notice ?? '',
     setNotice,
     /** Scrolls to the question, focuses and marks it, as soon as it is on the page. */
