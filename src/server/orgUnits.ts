@@ -43,3 +43,6 @@ export function orgUnitChains(units: readonly OrgUnit[]): Map<string, OrgUnitCha
     }),
   );
 }
+
+export const orgUnitChainLabel = (unit: OrgUnit, units: readonly OrgUnit[]): string =>
+  orgUnitChains([...units, unit]).get(unit.org_unit_id)?.label ?? nameOf(unit);
