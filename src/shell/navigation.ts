@@ -10,6 +10,8 @@ type Params = Readonly<Record<string, string>>;
 
 export const SUPERVISION_ROUTE = '/supervision';
 export const SUPERVISOR_REVISION_ROUTE = '/supervisor-revision';
+/** The parameter `by` of "/register" when a supervisor corrects a death. */
+export const SUPERVISOR_EDIT = 'supervisor';
 
 /** A path as all rules here compare it. */
 export const routeOf = (pathname: string): string => pathname.replace(/\/$/, '') || '/';

@@ -10,7 +10,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
-import { IdentifierFields } from '../fields/identifierFields';
+import { IdentifierFields, type IdentifierFieldsProps } from '../fields/identifierFields';
 import { NativeLocationCapture } from '../fields/LocationCapture';
 import { SitePickerSheet } from '../fields/pickers';
 import { rowLabel } from '../fields/sitePicker';
@@ -31,7 +31,7 @@ const [NAME_ENTRY, DEATH_ENTRY, ...OTHER_ENTRIES] = TEXT_FIELDS;
 const CARD_FIELDS = [...DECEASED_FIELDS, ...PLACE_FIELDS, ...IDENTIFIER_FIELDS, ...NOTE_FIELDS];
 
 /** A field that the respondent's consent covers stands with the informant, not in its usual card. */
-function Entries({ form, names }: FormProps & { names: readonly RegistrationFieldName[] }) {
+export function Entries({ form, names }: FormProps & { names: readonly RegistrationFieldName[] }) {
   const { covered } = usePiece(form, (state) => state.informant);
   return OTHER_ENTRIES.filter(({ name }) => names.includes(name) && !covered.includes(name)).map((entry) => (
     <TextEntry key={entry.name} form={form} entry={entry} />
@@ -158,7 +158,9 @@ function SiteButton({ label, name, trail, disabled, onPress }: SiteButtonProps) 
   );
 }
 
-export const IdentifiersCard = memo(({ form }: FormProps) => {
+type IdentifiersCardProps = FormProps & Pick<IdentifierFieldsProps, 'warnings' | 'onContinue' | 'onEdit'>;
+
+export const IdentifiersCard = memo(({ form, ...warned }: IdentifiersCardProps) => {
   const { session } = form;
   const known = usePiece(form, (state) => state.identifierTypes);
   const isEditable = usePiece(form, (state) => state.identifiersEditable);
@@ -172,6 +174,7 @@ export const IdentifiersCard = memo(({ form }: FormProps) => {
     <Card label={t('registerSectionIdentifiers')}>
       <Entries form={form} names={IDENTIFIER_FIELDS} />
       <IdentifierFields
+        {...warned}
         edge
         title={false}
         types={types}
@@ -209,7 +212,7 @@ export const InformantSection = memo(({ form }: FormProps) => {
   const { covered, canAsk, isOpen, consentNeeded } = usePiece(form, (state) => state.informant);
   const isServer = session.mode === 'server';
   const isAsked = !consent && canAsk && !readOnly && (!isServer || consentNeeded);
-  const lacksNotice = !canAsk && !isServer && !isOpen;
+  const lacksNotice = !canAsk && (isServer ? consentNeeded : !isOpen);
   const entries = OTHER_ENTRIES.filter(({ name }) => (covered.includes(name) ? isOpen : !CARD_FIELDS.includes(name)));
   const hint = lacksNotice && <FieldHint>{t('consentInformantNoNotice')}</FieldHint>;
   if (!consent && !isAsked && entries.length === 0) {

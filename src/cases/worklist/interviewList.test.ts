@@ -1,3 +1,4 @@
+import { revisionName } from '../../interview/loading/prefill';
 import { setUiLocale } from '../../language/i18n';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
@@ -8,7 +9,6 @@ import {
   matchesSearch,
   type NamedDraft,
   parseInterviewFilter,
-  revisionName,
 } from './interviewList';
 import { buildInterviewItems, type InterviewSources, type OnlineCase } from './interviewListItems';
 

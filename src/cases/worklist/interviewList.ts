@@ -1,7 +1,5 @@
 // The interviewer's list of interviews: what one line of it holds, and how lines are searched, filtered and counted.
-import { nameFromPrefill } from '../../interview/loading/prefill';
 import { dayText } from '../../language/dateText';
-import type { InterviewPrefill } from '../../model/draft';
 import type { SubmittedDraftSummary } from '../../model/revision';
 import type { listDraftsNamed } from '../../store/drafts/draftLists';
 
@@ -58,14 +56,6 @@ export function dateOnly(value: string | null | undefined): string | null {
   const date = new Date(value);
   if (Number.isNaN(date.getTime())) return value;
   return MIDNIGHT_UTC.test(value) ? dayText(date, 'UTC') : dayText(date);
-}
-
-/** Whom a submitted interview is about. */
-export function revisionName(row: {
-  deceased_name?: string | null | undefined;
-  prefill?: InterviewPrefill | null | undefined;
-}): string | null {
-  return row.deceased_name || nameFromPrefill(row.prefill);
 }
 
 export const normaliseSearch = (text: string | null | undefined): string =>

@@ -1,4 +1,5 @@
 // Turns everything that an interviewer has to look at into one sorted list.
+import { revisionName } from '../../interview/loading/prefill';
 import { revisionRefusalKey } from '../../kit/errorText';
 import { formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
@@ -8,7 +9,7 @@ import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
-import { dateOnly, type InterviewItem, type InterviewLine, type NamedDraft, revisionName } from './interviewList';
+import { dateOnly, type InterviewItem, type InterviewLine, type NamedDraft } from './interviewList';
 
 type Text = string | null | undefined;
 

@@ -21,3 +21,11 @@ export function nameFromPrefill(prefill: InterviewPrefill | null | undefined): s
   const { givenNames, surname } = prefill?.deceased ?? {};
   return [givenNames, surname].filter((part) => typeof part === 'string' && part !== '').join(' ') || null;
 }
+
+/** Whom a submitted interview is about. */
+export function revisionName(row: {
+  deceased_name?: string | null | undefined;
+  prefill?: InterviewPrefill | null | undefined;
+}): string | null {
+  return row.deceased_name || nameFromPrefill(row.prefill);
+}

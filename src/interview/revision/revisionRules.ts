@@ -3,7 +3,7 @@ import { WHO_VA_FORM_VERSION } from '@corvelle/quellform/surface';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { isLocaleCode, questionnaireDefault } from '../../language/i18n';
 import { isRecord, isText } from '../../lib/guards';
-import type { DraftEnvelope, InterviewPrefill } from '../../model/draft';
+import type { Answers, DraftEnvelope, InterviewPrefill } from '../../model/draft';
 import type { ReferenceProject } from '../../model/referenceData';
 import type { RevisionRow } from '../../model/revision';
 
@@ -57,4 +57,16 @@ export function normalizeEnvelope(
     if (envelope[name] && envelope[name] !== own[name]) throw new Error('revision_instrument_mismatch');
   }
   return { ...envelope, ...own, currentSection: envelope.currentSection || (instrument.sections[0]?.name ?? '_root') };
+}
+
+/**
+ * What the form records by itself, such as the day and the start of the interview. It restores none of these from a
+ * draft, so unless they are its initial data, a revision would move the interview to the day of the revision.
+ */
+export function systemAnswers(
+  data: Answers,
+  { questions }: { questions: readonly { name: string; control: string }[] },
+): Answers {
+  const recorded = questions.filter(({ name, control }) => control === 'system' && isText(data[name]));
+  return Object.fromEntries(recorded.map(({ name }) => [name, data[name]]));
 }

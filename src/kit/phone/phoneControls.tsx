@@ -45,6 +45,8 @@ export interface ButtonProps {
   /** What a screen reader adds to the label. */
   accessibilityHint?: string | undefined;
   expanded?: boolean | undefined;
+  /** For a button that is on or off, such as a filter. */
+  pressed?: boolean | undefined;
   /** When given, the button is a tab. */
   selected?: boolean | undefined;
   style?: StyleProp<ViewStyle>;
@@ -63,6 +65,7 @@ export function Button({
   accessibilityLabel = label,
   accessibilityHint,
   expanded,
+  pressed: isOn,
   selected,
   style,
   labelColor,
@@ -86,6 +89,7 @@ export function Button({
         disabled: disabled || loading,
         busy: loading,
         ...(expanded !== undefined && { expanded }),
+        ...(isOn !== undefined && { selected: isOn }),
         ...(selected !== undefined && { selected }),
       }}
       disabled={disabled || loading}

@@ -2,7 +2,7 @@
 import type { AccountRecord } from '../../model/account';
 import type { ClockLevel } from '../../server/phoneClock';
 import { canUseOfflineCoding, canUseOnlineCoding } from '../../server/variant';
-import { SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE } from '../navigation';
+import { SUPERVISION_ROUTE, SUPERVISOR_EDIT, SUPERVISOR_REVISION_ROUTE } from '../navigation';
 
 const COLLECTION_ROUTES: readonly string[] = ['/case', '/collection', '/form', '/interview', '/revision'];
 const REGISTRATION_ROUTES: readonly string[] = ['/death-registration', '/register'];
@@ -80,7 +80,9 @@ export function gateDecision(situation: GateSituation): GateDecision {
     return redirect('/standalone', situation.view === 'interviews' ? { view: 'interviews' } : {});
   }
   if (offlineCoding) return orHome(situation.orvo && canUseOfflineCoding(account));
-  if (isPending(account)) return { show: 'pending work' };
+  // A supervisor's correction exists only on its screen; during maintenance it waits there, under the page that says so.
+  const waits = path === SUPERVISOR_REVISION_ROUTE && !account.needs_sign_in && !account.terms_required;
+  if (isPending(account) && !waits) return { show: 'pending work' };
   if (coding) return orHome(canUseOnlineCoding(account));
   if (reviewing) return orHome(account.reviewing_access === true);
 
@@ -88,7 +90,7 @@ export function gateDecision(situation: GateSituation): GateDecision {
   const registers = account.registration_access;
   const supervises = account.supervision_access === true;
   const codes = account.coding_access === true || account.reviewing_access === true;
-  if (supervision || (path === '/register' && situation.by === 'supervisor')) return orHome(supervises);
+  if (supervision || (path === '/register' && situation.by === SUPERVISOR_EDIT)) return orHome(supervises);
   if (worklist && !collects && !registers) {
     if (codes) return { show: 'pending work' };
     if (supervises) return whenUnlocked(redirect(SUPERVISION_ROUTE));

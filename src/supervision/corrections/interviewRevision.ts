@@ -1,15 +1,15 @@
 // A supervisor's correction of a submitted interview on the phone: loaded from the server and sent back at once.
-import { authedRequest } from '../accounts/authedRequest';
-import { loadFailureMessage } from '../interview/revision/revisionMessages';
-import { t } from '../language/i18n';
-import { isRecord, isText } from '../lib/guards';
-import { ApiError, isSessionEnd } from '../model/errors';
-import type { RevisionRow, RevisionSnapshot, SubmittedDraftSummary } from '../model/revision';
-import { INTAKE_API } from '../server/api';
-import { clockOffsetField } from '../server/phoneClock';
-import { acknowledges, REVISION_TIMEOUT_MS, revisionBody, revisionsPath } from '../server/revisionRequest';
-import { validateDetail } from '../sync/drafts/revisions';
-import { isAccountGate } from '../sync/upload/uploadErrors';
+import { authedRequest } from '../../accounts/authedRequest';
+import { loadFailureMessage } from '../../interview/revision/revisionMessages';
+import { t } from '../../language/i18n';
+import { isRecord, isText } from '../../lib/guards';
+import { ApiError, isSessionEnd } from '../../model/errors';
+import type { RevisionRow, RevisionSnapshot, SubmittedDraftSummary } from '../../model/revision';
+import { INTAKE_API } from '../../server/api';
+import { clockOffsetField } from '../../server/phoneClock';
+import { acknowledges, REVISION_TIMEOUT_MS, revisionBody, revisionsPath } from '../../server/revisionRequest';
+import { validateDetail } from '../../sync/drafts/revisions';
+import { isAccountGate } from '../../sync/upload/uploadErrors';
 
 const malformed = () => new ApiError(200, 'malformed_response');
 

@@ -1,0 +1,172 @@
+import type { ValidationResult } from '@corvelle/quellform/native';
+import { useRouter } from 'expo-router';
+import { useEffect, useRef, useState } from 'react';
+import { useAppState } from '../../app-state/appState';
+import { goHome } from '../../app-state/goHome';
+import { initialDataFromPrefill, revisionName } from '../../interview/loading/prefill';
+import { translateRevision } from '../../interview/revision/revisionDisplay';
+import { resolveRevisionInstrument } from '../../interview/revision/revisionInstrument';
+import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
+import { attentionMessage, loadFailureMessage } from '../../interview/revision/revisionMessages';
+import { revisionOutcome } from '../../interview/revision/revisionReasons';
+import { configForRevision, isPrefill, normalizeEnvelope, systemAnswers } from '../../interview/revision/revisionRules';
+import { createRevisionSnapshot } from '../../interview/revision/revisionSnapshot';
+import { useRevisionForm } from '../../interview/revision/useRevisionForm';
+import { useToast } from '../../kit/toasts';
+import { useAction } from '../../kit/useAction';
+import { useLeaveGuard } from '../../kit/useLeaveGuard';
+import { t } from '../../language/i18n';
+import { useLatest } from '../../lib/useLatest';
+import { useLoad } from '../../lib/useLoad';
+import { ApiError } from '../../model/errors';
+import type { RevisionSnapshot } from '../../model/revision';
+import { ErrorCode } from '../../server/errorCodes';
+import { isUnlocked, openInterviewerDb } from '../../store/db/interviewerDb';
+import { fetchProjectFormOptions } from '../../sync/reference/referenceData';
+import { isRefusal } from '../../sync/upload/uploadErrors';
+import type { EditableInterview } from '../supervisionApi';
+import { leavesScreen, loadSupervisorDraft, sendFailureMessage, sendSupervisorRevision } from './interviewRevision';
+
+/** The submitted interview itself is damaged; the message is the refusal code. */
+class DamagedInterview extends Error {}
+
+async function loadCorrection(userId: string, interview: EditableInterview) {
+  const row = await loadSupervisorDraft(userId, interview);
+  if (row.refusal_code) throw new DamagedInterview(row.refusal_code);
+  if (!isPrefill(row.prefill)) throw new Error('revision_prefill_invalid');
+  const { project_id } = interview;
+  const project = { project_id, form_options: await fetchProjectFormOptions(userId, project_id) };
+  const config = configForRevision(row, project);
+  const db = await openInterviewerDb(userId);
+  const { instrument } = await resolveRevisionInstrument(userId, db, row, project);
+  const envelope = normalizeEnvelope(row.envelope, instrument);
+  const data = { ...initialDataFromPrefill(row.prefill), ...envelope.data };
+  return {
+    interview,
+    display: await translateRevision(userId, { db, project, config, instrument }),
+    store: new RevisionMemoryStore({ ...envelope, data }),
+    initialData: systemAnswers(data, instrument),
+    name: revisionName(row),
+  };
+}
+
+export type Correction = Awaited<ReturnType<typeof loadCorrection>>;
+
+/** Loads the submitted interview, as soon as the phone is online. */
+export function useCorrectionLoading(userId: string, interview: EditableInterview | undefined) {
+  const { offline, reload, chooseUiLocale } = useAppState();
+  const router = useRouter();
+  const [wasOnline, setWasOnline] = useState(!offline);
+  if (!offline && !wasOnline) setWasOnline(true);
+  return useLoad(
+    interview && wasOnline ? [userId, ...Object.values(interview)] : null,
+    async (isCurrent) => {
+      try {
+        const correction = interview && (await loadCorrection(userId, interview));
+        if (correction && isCurrent()) await chooseUiLocale(correction.display.locale).catch(() => {});
+        return correction;
+      } catch (error) {
+        if (leavesScreen(error) && isCurrent()) {
+          await reload();
+          goHome(router);
+        }
+        throw error;
+      }
+    },
+    {
+      errorText: (error) =>
+        error instanceof DamagedInterview ? attentionMessage(error.message) : loadFailureMessage(error),
+    },
+  );
+}
+
+export interface CorrectionInput {
+  userId: string;
+  correction: Correction;
+  onLeave: () => void;
+  onUnreadable: (error: Error) => void;
+}
+
+/** Sends the corrected answers at once, and asks before they would be lost. */
+export function useCorrection({ userId, correction, onLeave, onUnreadable }: CorrectionInput) {
+  const { store, interview, display } = correction;
+  const { offline, reload } = useAppState();
+  const router = useRouter();
+  const { show } = useToast();
+  const action = useAction();
+  const latest = useLatest();
+  const form = useRevisionForm({ onUnreadable });
+  const prepared = useRef<{ answers: string; snapshot: RevisionSnapshot }>(undefined);
+
+  // The tabs stay on this screen, and lead away just as the back key does.
+  const guard = useLeaveGuard(true);
+  const [leaving, setLeaving] = useState<{ proceed: () => void }>();
+  useEffect(() => {
+    guard.holds.current = () => isUnlocked(userId) && form.isChanged();
+    guard.handler.current = (proceed) => setLeaving({ proceed });
+  });
+
+  const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
+
+  /** The same snapshot while the answers are the same: the server may have taken one whose reply was lost. */
+  async function prepare({ valid, issues }: ValidationResult): Promise<RevisionSnapshot> {
+    form.session.current?.dropIgnoredAnswers();
+    await form.save();
+    const draft = store.getCurrent();
+    if (!draft) throw new Error('revision_draft_missing');
+    // Every completion stamps the interview's end anew, which is no change of the answers.
+    const stamped = systemAnswers(draft.data, display.instrument);
+    const answers = JSON.stringify(Object.entries(draft.data).filter(([name]) => !(name in stamped)));
+    if (prepared.current?.answers !== answers) {
+      prepared.current = undefined;
+      const snapshot = await createRevisionSnapshot({
+        vaSid: interview.va_sid,
+        reasonCode: 'supervisor_correction',
+        data: draft.data,
+        completion: { valid, issues },
+        draft,
+        generation: 0,
+      });
+      prepared.current = { answers, snapshot };
+    }
+    return prepared.current.snapshot;
+  }
+
+  async function send(result: ValidationResult): Promise<void> {
+    if (offline) return refuse(t('supervisionNeedsConnection'));
+    if (!revisionOutcome(result.data, result.valid)) {
+      return refuse(t(result.valid ? 'revisionConsentRequired' : 'serverValidation'));
+    }
+    const isCurrent = latest.watch();
+    try {
+      await sendSupervisorRevision(userId, interview.project_id, await prepare(result));
+      prepared.current = undefined;
+      show({ kind: 'success', text: t('revisionSaved') });
+      if (!isCurrent()) return;
+      guard.release();
+      onLeave();
+    } catch (error) {
+      if (error instanceof ApiError) prepared.current = undefined;
+      refuse(sendFailureMessage(error));
+      // Maintenance passes, and the correction exists nowhere but here.
+      if (!leavesScreen(error) || isRefusal(error, 403, ErrorCode.MAINTENANCE) || !isCurrent()) return;
+      guard.release();
+      await reload();
+      goHome(router);
+    }
+  }
+
+  return {
+    form,
+    busy: action.busy,
+    complete: (result: ValidationResult) => void action.run(() => send(result)),
+    back: () => form.controller.current?.closePreview() || onLeave(),
+    leaveDialog: leaving && {
+      onConfirm() {
+        setLeaving(undefined);
+        leaving.proceed();
+      },
+      onCancel: () => setLeaving(undefined),
+    },
+  };
+}
