@@ -22,7 +22,7 @@ test('the built-in questionnaire is pinned once, whatever the order of its exten
       { code: 'en', label: 'English' },
       { code: 'hi', label: 'हिन्दी' },
     ],
-    translation_versions: { hi: 6 },
+    translation_versions: { hi: 7 },
   });
 });
 
@@ -60,11 +60,11 @@ test('an interview finds the translation it was begun with', async () => {
   const find = (locale: string, version?: number, instrument = 'WHO_2022_VA') =>
     standaloneTranslationsForDraft(db, PROJECT, instrument, locale, version);
   const current = await find('hi');
-  expect(current).toMatchObject({ partial: true, translations: { locale: 'hi', version: 6 } });
+  expect(current).toMatchObject({ partial: true, translations: { locale: 'hi', version: 7 } });
   expect(await find('hi', 5)).toEqual({ translations: null, partial: true });
   expect(await find('en')).toEqual({ translations: null, partial: false });
   expect(await find('fr')).toEqual({ translations: null, partial: true });
-  expect(await find('hi', 6, 'OTHER')).toEqual({ translations: null, partial: true });
+  expect(await find('hi', 7, 'OTHER')).toEqual({ translations: null, partial: true });
 });
 
 test("the user's own notice is read out with the names filled in, and each wording has its own id", async () => {

@@ -26,7 +26,7 @@ export const WHO_VA_2022_TRANSLATIONS = {
   locales: {
     hi: {
       label: 'हिन्दी',
-      version: 6,
+      version: 7,
       complete: false,
       load: async () => (await import('./hindi.json')).default as TranslationPack,
     },

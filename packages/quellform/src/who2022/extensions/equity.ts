@@ -245,7 +245,7 @@ export function equityQuestions(
         'vulnerable_group_child_no_care',
         {
           en: 'Was the child without the care of a parent?',
-          hi: 'क्या बच्चे की देखभाल के लिए माँ या पिता नहीं थे?',
+          hi: 'क्या बच्चा माँ-बाप की देखभाल के बिना रहता था?',
         },
         "selected(${isNeonatal}, '1') or selected(${isChild}, '1')",
       ),

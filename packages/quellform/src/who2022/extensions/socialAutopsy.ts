@@ -270,7 +270,7 @@ export function socialAutopsy(groupPath: string[], groupParent: string, next: Ne
       'sa_note',
       next(),
       times,
-      'The moment when the first sign or symptom appeared is zero. Count every time below from that moment.',
+      '[Count each time below from the first sign of illness, unless it says otherwise. Choose the unit, then the number.]',
       { sourceType: 'note', dataType: 'none', control: 'note' },
     ),
     ...STEPS.flatMap((step) => chronologyStep(step, times, next)),
