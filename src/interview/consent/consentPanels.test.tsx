@@ -3,6 +3,7 @@ import { userEvent } from '@testing-library/user-event';
 import type { ConsentConfig, ConsentEnvelope, NoticeVersion } from '../../model/consent';
 import { sha256HexSync } from '../../platform/crypto';
 import { sandboxProjectConsentConfig } from '../../store/consent/consentConfig';
+import { getStandaloneConsentNotice } from '../../store/consent/standaloneConsent';
 import { RespondentConsentPanel } from './consentPanels';
 
 const notice = (language: string, text: string, changes: Partial<NoticeVersion> = {}): NoticeVersion => ({
@@ -80,4 +81,15 @@ test('a notice that allows one way only leaves nothing to choose', async () => {
   expect(screen.queryByRole('checkbox', { name: /witness/ })).toBeNull();
   await press('Respondent refuses');
   expect(decisions).toMatchObject([{ mode: 'tap', witness_present: false }]);
+});
+
+test('the ticks of the built-in notice carry the numbers of its points', () => {
+  const builtIn = getStandaloneConsentNotice('en') as NoticeVersion;
+  draw([builtIn], 'en');
+  const points = [...builtIn.text.matchAll(/^(\d)\. (Required|Optional):/gm)];
+  const ticks = screen.getAllByRole('checkbox', { name: /^\d\. / }).map((box) => box.getAttribute('aria-label'));
+  expect(ticks).toEqual(
+    points.map(([, number, kind]) => expect.stringMatching(RegExp(`^${number}\\. .*\\(${kind}\\)$`, 'i'))),
+  );
+  expect(ticks[2]).toContain('SMS');
 });

@@ -234,6 +234,12 @@ function paragraphsOf(text: string): string[] {
   return paragraphs.length > 0 ? paragraphs : [text];
 }
 
+/** The built-in notice numbers its points in the order of its purposes, so its ticks carry the same numbers. */
+const shownPurposes = ({ purposes, bundle_version }: NoticeVersion) =>
+  bundle_version
+    ? purposes.map((purpose, index) => ({ ...purpose, label: `${index + 1}. ${purpose.label}` }))
+    : [...purposes].sort((a, b) => a.code.localeCompare(b.code));
+
 interface NoticeAndPurposesProps {
   notice: NoticeVersion;
   granted: Ticks;
@@ -244,7 +250,7 @@ interface NoticeAndPurposesProps {
 
 export function NoticeAndPurposes({ notice, granted, onToggle, onSetAll }: NoticeAndPurposesProps) {
   const { ui, typography } = useTheme();
-  const purposes = [...notice.purposes].sort((a, b) => a.code.localeCompare(b.code));
+  const purposes = shownPurposes(notice);
   const all = purposes.length > 0 && purposes.every(({ code }) => granted[code]);
   const spoken = inLanguage(notice.language);
   return (

@@ -33,7 +33,7 @@ export const shellTexts: Translated<typeof English> = {
   myRegisteredDeaths: 'मेरी दर्ज की हुई मृत्यु',
   myInterviews: 'मेरे इंटरव्यू',
   modeDemo: 'डेमो मोड',
-  modeStandalone: 'सिर्फ़ फ़ोन मोड - सर्वर बंद है',
+  modeStandalone: 'सिर्फ़ फ़ोन मोड - काम इसी फ़ोन में रहता है',
   sync: 'सिंक करें',
   syncResult: 'भेजे गए {sent}। मंज़ूर नहीं हुए {failed}। अभी इस फ़ोन में {remaining}।',
   syncChipSynced: 'सिंक {time}',
