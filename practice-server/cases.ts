@@ -39,6 +39,10 @@ function ageAnswers(age: number): Record<string, unknown> {
   return {};
 }
 
+/** The mortality levels of the area: the questionnaire tells the interviewer that the supervisor supplies them. */
+export const AREA_ANSWERS = { Id10002: 'veryl', Id10003: 'low' };
+export const LOCKED_QUESTIONS = ['Id10010', 'Id10010c', ...Object.keys(AREA_ANSWERS)];
+
 /** What the interview of a registered death already knows, when this user holds it. */
 export function prefillOf({ fields }: Death, { name, user_id }: User) {
   const age = fields.date_of_birth || !fields.age_years ? undefined : Number(fields.age_years);
@@ -55,13 +59,14 @@ export function prefillOf({ fields }: Death, { name, user_id }: User) {
       ...(age !== undefined && age >= 12 && { ageInYears: age }),
     },
     answers: {
+      ...AREA_ANSWERS,
       ...(age !== undefined && ageAnswers(age)),
       ...(residence && { Id10055: residence }),
       ...(fields.informant_name && { Id10007: fields.informant_name }),
       ...(fields.father_name && { Id10061: fields.father_name }),
       ...(fields.mother_name && { Id10062: fields.mother_name }),
     },
-    lockedQuestionNames: ['Id10010', 'Id10010c'],
+    lockedQuestionNames: LOCKED_QUESTIONS,
   };
 }
 

@@ -1,3 +1,4 @@
+import { AREA_ANSWERS, LOCKED_QUESTIONS } from './cases';
 import { optional, text } from './checks';
 import { currentVersion, definitionOf } from './definitions';
 import { consentConfig } from './notices';
@@ -65,7 +66,8 @@ export const addReferenceData: Rooms = (app, practice) => {
     return c.json({
       direct: {
         interviewer: { name: user.name, id: user.user_id },
-        lockedQuestionNames: ['Id10010', 'Id10010c'],
+        answers: AREA_ANSWERS,
+        lockedQuestionNames: LOCKED_QUESTIONS,
       },
       units: Object.fromEntries(
         asked.units
