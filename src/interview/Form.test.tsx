@@ -122,7 +122,7 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
 
 test('an interview that ended early is led to its outcome, and finished from there', async () => {
   const deceased = { Id10017: 'Ramesh', Id10019: 'male', Id10020: 'no', Id10022: 'no', Id10024: '2024-01-01' };
-  const draftId = await openForm(await begun({ Id10013: 'yes', ...deceased }));
+  const draftId = await openForm(await begun({ Id10013: 'yes', ...deceased, Id10021: '2020-01-01' }));
   await press('More actions');
   await press('Finish as incomplete');
   await userEvent.click((await screen.findAllByRole('button', { name: 'Finish as incomplete' })).at(-1) as HTMLElement);
@@ -130,6 +130,8 @@ test('an interview that ended early is led to its outcome, and finished from the
   await press('Complete');
   await press('Finish as incomplete');
   await waitFor(async () => expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 }));
+  // The server would calculate the age from the hidden date of birth.
+  expect(await answersOf(draftId)).not.toHaveProperty('Id10021');
 });
 
 test('a look at the consent decision is left without leaving the interview, and a slip there removes no answers', async () => {
