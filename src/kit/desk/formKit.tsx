@@ -236,6 +236,7 @@ export interface ButtonProps extends PressProps {
   size?: 'default' | 'sm' | 'icon' | undefined;
   /** Shows a spinner beside the label and takes no presses. */
   loading?: boolean | undefined;
+  ref?: Ref<HostInstance> | undefined;
 }
 
 export function Button({

@@ -3,7 +3,8 @@ import type { PlatformServices } from '@corvelle/quellform/native';
 import { hasDateDialog, pickNativeDate } from '../../platform/datePicker';
 import { dateFromIso, isoFromDate, requestIosDate } from './iosDate';
 
-async function pickDate(current: string | undefined): Promise<string | null> {
+/** The chosen day as "YYYY-MM-DD", or null when the dialog was dismissed. */
+export async function pickDate(current: string | undefined): Promise<string | null> {
   if (!hasDateDialog()) return requestIosDate(current);
   const chosen = await pickNativeDate(dateFromIso(current));
   return chosen && isoFromDate(chosen);

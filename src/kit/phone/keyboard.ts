@@ -2,8 +2,13 @@
 import { useCallback, useEffect, useState } from 'react';
 import { Dimensions } from 'react-native';
 import { physicalScreen } from '../../platform/build';
-import { keyboardVisible, onKeyboard } from '../../platform/input';
+import { hideKeyboard, keyboardVisible, onKeyboard } from '../../platform/input';
 import { onLifecycle } from '../../platform/lifecycle';
+
+/** Only an on-screen keyboard: whoever works with a real one keeps the focus. */
+export function putKeyboardAway(): void {
+  if (keyboardVisible()) hideKeyboard();
+}
 
 export function useKeyboardOpen(): boolean {
   const [open, setOpen] = useState(false);
