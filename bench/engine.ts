@@ -76,11 +76,21 @@ export async function run(): Promise<Figure[]> {
     (round) => session.setAnswer(change(round).name, change(round).value),
     (round) => session.goToSection(change(round).section.name),
   );
+  // The dearest kind of answer: every calculation runs again.
+  session.goToSection('signs_symptoms_final_illness');
+  const calculating = times(ROUNDS * 10, (round) => session.setAnswer('Id10147', round % 2 ? 'yes' : 'no'));
   const checking = times(ROUNDS * 5, () => session.validate());
   const interview = `${answered} answers, ${whole}`;
   return [
     { name: 'Compile the questionnaire', size: whole, ...compiling, unit: 'ms', limit: 60 },
     { name: 'One answer', size: interview, ...answering, unit: 'ms', limit: 0.2 },
+    {
+      name: 'One that feeds a calculation, on the longest page',
+      size: interview,
+      ...calculating,
+      unit: 'ms',
+      limit: 0.2,
+    },
     { name: 'Check a whole submission', size: interview, ...checking, unit: 'ms', limit: 10 },
   ];
 }

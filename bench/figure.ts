@@ -16,3 +16,6 @@ export function middle(taken: readonly number[]): { median: number; p95: number 
   const at = (share: number) => sorted[Math.floor(sorted.length * share)] ?? 0;
   return { median: at(0.5), p95: at(0.95) };
 }
+
+/** How many times slower than this machine a page is run, to stand in for a cheap phone. */
+export const PHONE_SLOWDOWN = 6;

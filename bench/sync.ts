@@ -8,11 +8,13 @@ import { markCompleted } from '../src/store/drafts/draftLifecycle';
 import { createDraftStore } from '../src/store/drafts/drafts';
 import { uploadQueuedWork } from '../src/sync/upload/uploadQueue';
 import { connectTestPhone } from '../src/testing/testPhone';
+import { photo, takePhoto } from '../src/testing/testWork';
 import { type Figure, middle } from './figure';
 import { draft } from './store';
 
 const INTERVIEWS = 100;
 const ROUNDS = 5;
+const PHOTO_KB = 300;
 const { interviewer, password, projects } = PRACTICE;
 const { projectId, siteId } = projects.flat;
 
@@ -29,10 +31,14 @@ export async function run(): Promise<Figure[]> {
   const db = await openInterviewerDb(interviewer.userId);
   const store = createDraftStore(db, { projectId, siteId });
 
+  const picture = new Uint8Array(PHOTO_KB * 1000);
+  picture.set(photo());
+
   const taken: number[] = [];
   for (let round = 0; round < ROUNDS; round++) {
     for (let number = 0; number < INTERVIEWS; number++) {
       const finished = interview();
+      finished.data.md_im1 = await takePhoto(db, finished.id, 'md_im1', picture);
       await store.save(finished);
       await markCompleted(db, finished.id, { valid: true, issues: [] });
     }
@@ -44,6 +50,6 @@ export async function run(): Promise<Figure[]> {
   await lockAll();
   phone.disconnect();
   const answers = Object.keys(interview().data).length;
-  const size = `${INTERVIEWS} interviews of ${answers} answers, the server's work included`;
-  return [{ name: 'Send queued interviews', size, ...middle(taken), unit: 'ms' }];
+  const size = `${INTERVIEWS} interviews of ${answers} answers and a photo of ${PHOTO_KB} kB, the server's work included`;
+  return [{ name: 'Send queued interviews', size, ...middle(taken), unit: 'ms', limit: 4000 }];
 }

@@ -11,7 +11,7 @@ import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/db
 import { listDraftsNamed } from '../src/store/drafts/draftLists';
 import { createDraftStore } from '../src/store/drafts/drafts';
 import { testDraft } from '../src/testing/testStore';
-import { type Figure, middle } from './figure';
+import { type Figure, middle, PHONE_SLOWDOWN } from './figure';
 import type { WorklistPage } from './pages/worklist';
 
 const CASES = 1000;
@@ -19,7 +19,6 @@ const DRAFTS = 50;
 const ROUNDS = 15;
 const SCROLLS = 3;
 const MAX_CARDS = 60;
-const MAX_FRAME_MS = 100;
 const USER = 'worklist-bench';
 
 const GIVEN = ['Radha', 'Kamala', 'Suresh', 'Iqbal', 'Mary', 'Devi', 'Rukmini'];
@@ -99,6 +98,7 @@ export async function run(): Promise<Figure[]> {
   try {
     const tab = await browser.newPage({ viewport: { width: 411, height: 891 } });
     await tab.addScriptTag({ content: await pageScript() });
+    await (await tab.context().newCDPSession(tab)).send('Emulation.setCPUThrottlingRate', { rate: PHONE_SLOWDOWN });
     const measured = await tab.evaluate(
       async ([lists, rounds, scrolls]) => {
         const { page } = globalThis as unknown as { page: WorklistPage };
@@ -121,17 +121,32 @@ export async function run(): Promise<Figure[]> {
     const most = Math.max(...scrolled.map((scroll) => scroll.most));
     if (most > MAX_CARDS) throw new Error(`${most} cards were in the page at a time`);
     const size = `${CASES} cases, ${DRAFTS} interviews`;
+    const slowed = `${size}, a processor ${PHONE_SLOWDOWN} times slower`;
+    const scrolling = `${slowed}; ${most} cards in the page at most`;
+    const frames = scrolled.map((scroll) => scroll.frames);
     return [
-      { name: 'Worklist: read from the store', size, ...middle(taken), unit: 'ms' },
-      { name: 'Worklist: from there to the first cards on screen', size, ...middle(opened), unit: 'ms' },
-      { name: 'Worklist: a letter typed in the search', size, ...middle(searched), unit: 'ms' },
+      { name: 'Worklist: read from the store', size, ...middle(taken), unit: 'ms', limit: 15 },
       {
-        name: 'Worklist: the longest frame while scrolling to the end',
-        size: `${size}; ${most} cards in the page at most`,
-        // Other programs can hold up a frame too: the calmest scroll is the list's own.
-        median: Math.min(...scrolled.map(({ longest }) => longest)),
+        name: 'Worklist: from there to the first cards on screen',
+        size: slowed,
+        ...middle(opened),
         unit: 'ms',
-        limit: MAX_FRAME_MS,
+        limit: 250,
+      },
+      { name: 'Worklist: a letter typed in the search', size: slowed, ...middle(searched), unit: 'ms', limit: 150 },
+      {
+        name: 'Worklist: a frame while scrolling to the end',
+        size: scrolling,
+        ...middle(frames.flat()),
+        unit: 'ms',
+        limit: 50,
+      },
+      {
+        name: 'Worklist: the longest frame of a scroll',
+        size: scrolling,
+        ...middle(frames.map((scroll) => Math.max(...scroll))),
+        unit: 'ms',
+        limit: 200,
       },
     ];
   } finally {

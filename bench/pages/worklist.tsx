@@ -9,6 +9,8 @@ const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
 const cards = () => document.querySelectorAll('[data-testid^="interview-"]').length;
 const SCROLL_STEP = 600;
 const RESTING_FRAMES = 20;
+/** Waiting at the end of the list is not scrolling, and would only flatter the median. */
+const IDLE_FRAME_MS = 20;
 const NO_INSETS = { top: 0, right: 0, bottom: 0, left: 0 };
 
 let drawn: Root | undefined;
@@ -48,10 +50,10 @@ const page = {
     return performance.now() - begun;
   },
 
-  /** Scrolls to the end, faster than a thumb can; gives the longest frame and the most cards in the page at a time. */
-  async scroll(): Promise<{ longest: number; most: number; end: number }> {
+  /** Scrolls to the end, faster than a thumb can; returns every frame's time and the most cards in the page at a time. */
+  async scroll(): Promise<{ frames: number[]; most: number; end: number }> {
     const list = document.querySelector('[data-testid="interviews-list"]') as HTMLElement;
-    let longest = 0;
+    const frames: number[] = [];
     let most = 0;
     let last = performance.now();
     // The list grows while it is read: it has ended when it no longer does.
@@ -61,10 +63,10 @@ const page = {
       resting = list.scrollTop === before ? resting + 1 : 0;
       await frame();
       most = Math.max(most, cards());
-      longest = Math.max(longest, performance.now() - last);
+      if (resting === 0 || performance.now() - last > IDLE_FRAME_MS) frames.push(performance.now() - last);
       last = performance.now();
     }
-    return { longest, most, end: list.scrollTop };
+    return { frames, most, end: list.scrollTop };
   },
 };
 
