@@ -34,3 +34,22 @@ test('an encrypted database survives a reload and refuses a wrong key', async ({
   expect(await read('wrong')).toContain('file is not a database');
   expect(await read('right')).toBe('kept');
 });
+
+test('a photo that a killed app left in the cache is gone at the next start, before anybody unlocks', async ({
+  page,
+}) => {
+  const hasPhoto = (create: boolean) =>
+    page.evaluate(async (create) => {
+      try {
+        let folder = await navigator.storage.getDirectory();
+        for (const name of ['files', 'cache', 'ImagePicker'])
+          folder = await folder.getDirectoryHandle(name, { create });
+        return Boolean(await folder.getFileHandle('left.jpg', { create }));
+      } catch {
+        return false;
+      }
+    }, create);
+  await expect.poll(() => hasPhoto(true)).toBe(true);
+  await page.reload();
+  await expect.poll(() => hasPhoto(false)).toBe(false);
+});
