@@ -1,4 +1,5 @@
 /** Who may do what, in words and as pages: read from the user's access summary, for menus, chips and landing pages. */
+import { quietly } from '../lib/quietly';
 import type { AccessGrant, AccessProject, AccessSite, AccessSummary } from '../model/access';
 import type { ClientBootstrap } from '../server/browser/intakeRequests';
 import { isInternalPlaceholderUnit } from '../server/orgUnits';
@@ -256,14 +257,6 @@ export function homeLanding(user: Permissions, lastPath?: string): string | unde
 
 const LAST_VISIT = 'tamsel.lastVisit.';
 const HOME_LANDED = 'tamsel.homeLanded.';
-
-function quietly<T>(work: () => T): T | undefined {
-  try {
-    return work();
-  } catch {
-    return undefined;
-  }
-}
 
 export const rememberVisit = (userId: string, path: string): void =>
   quietly(() => localStorage.setItem(LAST_VISIT + userId, path));
