@@ -18,7 +18,12 @@ const playingTime = (seconds: number): string => `${twoDigits(seconds / 60)}:${t
 const pressedAt = ({ locationX, offsetX }: { locationX?: number; offsetX?: number }): number =>
   locationX ?? offsetX ?? 0;
 
-export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: AudioPlayerProps) {
+interface AttachmentAudioPlayerProps extends AudioPlayerProps {
+  /** For a recording on the server. Another object makes another player. */
+  headers?: Record<string, string> | undefined;
+}
+
+export function AttachmentAudioPlayer({ uri, headers, accessibilityLabel, onError }: AttachmentAudioPlayerProps) {
   const { ui, typography } = useTheme();
   const player = useRef<AudioPlayer>(undefined);
   const [status, setStatus] = useState(AT_START);
@@ -26,7 +31,7 @@ export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: Audi
   const fail = useEffectEvent(onError);
 
   useEffect(() => {
-    const made = createPlayer(uri);
+    const made = createPlayer(uri, headers);
     player.current = made;
     const unsubscribe = made.onStatus((next) => {
       setStatus(next);
@@ -41,7 +46,7 @@ export function AttachmentAudioPlayer({ uri, accessibilityLabel, onError }: Audi
       made.release();
       setStatus(AT_START);
     };
-  }, [uri]);
+  }, [uri, headers]);
 
   const use = (action: (player: AudioPlayer) => void) => {
     try {

@@ -37,12 +37,14 @@ export function createRecorder(_settings: RecorderSettings): AudioRecorder {
 }
 
 /** The players of the test: what they were told to do, and a way to tell their status. */
-export const players: { did: string[]; tell: (status: PlayerStatus) => void }[] = [];
+export const players: { uri: string; headers: unknown; did: string[]; tell: (status: PlayerStatus) => void }[] = [];
 
-export function createPlayer(_uri: string): AudioPlayer {
+export function createPlayer(uri: string, headers?: Record<string, string>): AudioPlayer {
   const did: string[] = [];
   const listeners = new Set<(status: PlayerStatus) => void>();
   players.push({
+    uri,
+    headers,
     did,
     tell: (status) => {
       for (const listener of listeners) listener(status);

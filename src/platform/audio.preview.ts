@@ -1,4 +1,5 @@
 // The microphone hears the panel's sound, or a soft tone as long as the recording; the player is the page's own.
+import { fetchDownload } from './fetchedDownload';
 import { cacheFolder, writeFile } from './files.preview';
 import { askPermission, permissionState } from './preview/permissionPrompt';
 import { held } from './preview/phone';
@@ -60,8 +61,10 @@ export function createRecorder(_settings: RecorderSettings): AudioRecorder {
   };
 }
 
-export function createPlayer(uri: string): AudioPlayer {
-  const audio = new Audio(uri);
+export function createPlayer(uri: string, headers?: Record<string, string>): AudioPlayer {
+  const audio = new Audio();
+  const released = new AbortController();
+  let unreachable = false;
   const listeners = new Set<(status: PlayerStatus) => void>();
   const report = () => {
     const status = {
@@ -69,13 +72,22 @@ export function createPlayer(uri: string): AudioPlayer {
       position: audio.currentTime,
       duration: Number.isFinite(audio.duration) ? audio.duration : 0,
       finished: audio.ended,
-      failed: audio.error !== null,
+      failed: unreachable || audio.error !== null,
     };
     for (const listener of [...listeners]) listener(status);
   };
   for (const event of ['timeupdate', 'play', 'pause', 'ended', 'loadedmetadata', 'error']) {
     audio.addEventListener(event, report);
   }
+  // An audio element can't send headers, so a recording of the server is fetched first.
+  async function load() {
+    const blob = headers && (await (await fetchDownload({ uri, headers }, released.signal)).blob());
+    if (!released.signal.aborted) audio.src = blob ? URL.createObjectURL(blob) : uri;
+  }
+  load().catch(() => {
+    unreachable = true;
+    report();
+  });
   return {
     play: () => void audio.play().catch(report),
     pause: () => audio.pause(),
@@ -88,7 +100,9 @@ export function createPlayer(uri: string): AudioPlayer {
     },
     release() {
       listeners.clear();
+      released.abort();
       audio.pause();
+      if (headers) URL.revokeObjectURL(audio.src);
       audio.removeAttribute('src');
     },
   };

@@ -56,8 +56,8 @@ export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettin
   };
 }
 
-export function createPlayer(uri: string): AudioPlayer {
-  const player = createAudioPlayer({ uri });
+export function createPlayer(uri: string, headers?: Record<string, string>): AudioPlayer {
+  const player = createAudioPlayer({ uri, ...(headers && { headers }) });
   return {
     play: () => player.play(),
     pause: () => player.pause(),

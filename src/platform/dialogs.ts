@@ -3,6 +3,7 @@ import { File } from 'expo-file-system';
 import { startActivityAsync } from 'expo-intent-launcher';
 import { shareAsync } from 'expo-sharing';
 import { Alert, Linking, Platform, Share } from 'react-native';
+import { backInFront } from './backInFront';
 import type { AlertButton } from './types';
 
 export type { AlertButton } from './types';
@@ -16,9 +17,11 @@ export function showAlert(title: string, message?: string, buttons?: AlertButton
   );
 }
 
-/** Offers a file of the app's own to other apps. */
-export const shareFile = (uri: string, mimeType: string, title?: string): Promise<void> =>
-  shareAsync(uri, { mimeType, ...(title !== undefined && { dialogTitle: title }) });
+/** Offers a file of the app's own to other apps; resolves when the user is back. */
+export async function shareFile(uri: string, mimeType: string, title?: string): Promise<void> {
+  await shareAsync(uri, { mimeType, ...(title !== undefined && { dialogTitle: title }) });
+  await backInFront();
+}
 
 export async function shareText(message: string, title?: string): Promise<void> {
   await Share.share({ message, ...(title !== undefined && { title }) });
@@ -36,7 +39,7 @@ export async function openDateSettings(): Promise<void> {
   else await Linking.openSettings();
 }
 
-/** Opens a file of the app's own in the phone's viewer for its type. */
+/** Opens a file of the app's own in the phone's viewer for its type; resolves when the user is back. */
 export async function viewFile(uri: string, mimeType: string): Promise<void> {
   if (Platform.OS !== 'android') return shareFile(uri, mimeType);
   const READ_PERMISSION = 1;
@@ -45,4 +48,5 @@ export async function viewFile(uri: string, mimeType: string): Promise<void> {
     type: mimeType,
     flags: READ_PERMISSION,
   });
+  await backInFront();
 }

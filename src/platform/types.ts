@@ -61,6 +61,18 @@ export interface PickedDocument {
   size?: number | undefined;
 }
 
+/** What to fetch from a server. */
+export interface Download {
+  uri: string;
+  headers: Record<string, string>;
+}
+
+export interface PrintedFile {
+  uri: string;
+  extension: string;
+  mimeType: string;
+}
+
 export interface AudioRecorder {
   /** Gets ready and starts, or fails. */
   start(): Promise<void>;

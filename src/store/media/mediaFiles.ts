@@ -1,9 +1,11 @@
 // Short-lived media files in the app's private cache: captures on their way into the store, copies for playback.
-import { cacheFolder, deleteFile, writeFile } from '../../platform/files';
+import { cacheFolder, deleteFile, listFolder, writeFile } from '../../platform/files';
 
 export { fileSize, readFileBytes as readBytes } from '../../platform/files';
 
 const MEDIA_FOLDER = 'va-media';
+/** How the copies of a server's attachments are named, which lie directly in the cache folder. */
+export const ATTACHMENT_COPY_PREFIX = 'attachment-';
 
 /** Ours, and where camera, gallery, resizing, file picker, recorder, document scanner and printing leave their files. */
 const WIPED_FOLDERS = [
@@ -16,6 +18,9 @@ const WIPED_FOLDERS = [
   'DocumentScanner',
   'Print',
 ];
+
+/** The address of a file directly in the private cache folder. */
+export const cacheFile = (name: string): string => cacheFolder() + encodeURIComponent(name);
 
 /** Does the address, once decoded and resolved, name something below the private cache folder? */
 export function inPrivateCache(uri: string): boolean {
@@ -54,5 +59,7 @@ export const writeCaptureFile = (name: string, bytes: Uint8Array): Promise<strin
   writeMedia(`${name}-scan.jpg`, bytes);
 
 export async function wipeMediaCache(): Promise<void> {
-  for (const folder of WIPED_FOLDERS) await deleteFile(`${cacheFolder()}${folder}`).catch(() => {});
+  const names = await listFolder(cacheFolder()).catch(() => []);
+  const copies = names.filter((name) => name.startsWith(ATTACHMENT_COPY_PREFIX));
+  for (const name of [...WIPED_FOLDERS, ...copies]) await removeFile(cacheFile(name));
 }

@@ -1,13 +1,29 @@
 // Files that the app writes into its cache folder to hand them to another app.
-import { cacheFolder, deleteFile, listFolder } from '../../platform/files';
+import { shareFile, viewFile } from '../../platform/dialogs';
+import { cacheFolder, listFolder } from '../../platform/files';
+import { ATTACHMENT_COPY_PREFIX, cacheFile, removeFile } from './mediaFiles';
+
+export const PDF_TYPE = 'application/pdf';
+
+/** A PDF goes to a viewer or, where there is none, to the share sheet like any other file. Deletes it afterwards. */
+export async function shareAndDelete(uri: string, mimeType: string): Promise<void> {
+  const share = () => shareFile(uri, mimeType);
+  try {
+    await (mimeType === PDF_TYPE ? viewFile(uri, mimeType).catch(share) : share());
+  } finally {
+    await removeFile(uri);
+  }
+}
 
 /** Record exports, attachments and encrypted backups. */
 const isLeftover = (name: string) =>
-  name.startsWith('tamsel-records-') || name.startsWith('attachment-') || name.endsWith('.tsbak');
+  name.startsWith('tamsel-records-') || name.startsWith(ATTACHMENT_COPY_PREFIX) || name.endsWith('.tsbak');
 
 /** Deletes what stayed behind when the app was stopped while another app had the file. Never fails. */
 export async function sweepExportLeftovers(): Promise<void> {
-  const folder = cacheFolder();
-  const names = await listFolder(folder).catch(() => []);
-  await Promise.all(names.filter(isLeftover).map((name) => deleteFile(folder + name).catch(() => {})));
+  const names = await listFolder(cacheFolder()).catch(() => []);
+  await Promise.all(names.filter(isLeftover).map((name) => removeFile(cacheFile(name))));
 }
+
+/** The plain path of a file, as SQLite's ATTACH takes it. */
+export const sqlitePath = (uri: string): string => decodeURIComponent(uri.replace(/^file:\/\//, ''));

@@ -1,0 +1,7 @@
+import { File } from 'expo-file-system';
+import type { Download } from './types';
+
+/** Streams a reply into a new file, past the HTTP cache; fails on an error status. A failure may leave part of the file. */
+export async function downloadFile({ uri, headers }: Download, to: string, signal?: AbortSignal): Promise<void> {
+  await File.downloadFileAsync(uri, new File(to), { headers, ...(signal && { signal }) });
+}
