@@ -1,0 +1,129 @@
+/** The frame of an open case: its summary, the way through its categories, and the notes. */
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { WorkspaceCategory, WorkspaceRecord } from '../../coding/contracts/workspace';
+import { useUi } from '../../kit/desk/formKit';
+import { Button, ErrorText } from '../../kit/phone/phoneControls';
+import { SkeletonCards } from '../../kit/phone/stateViews';
+import { Screen } from '../../kit/phone/ui';
+import { spacing, useTheme } from '../../kit/theme/theme';
+import { keyboardDismissMode } from '../../platform/input';
+import { CategoryTitle } from '../panels/CategoryPanel';
+import { NotesCloseContext } from '../panels/PrivateNotePanel';
+import { WorkspaceScrollContext } from '../scrollIntoView';
+import { CaseSummary } from './CaseSummary';
+import { PhoneSectionRail } from './PhoneSectionRail';
+import { type SectionListProps, SectionRows } from './SectionRows';
+
+const SIDEBAR_WIDTH = 300;
+
+interface WorkspaceLayoutProps {
+  workspace: WorkspaceRecord;
+  categories: readonly WorkspaceCategory[];
+  selectedCode: string;
+  categoryLoading: boolean;
+  onSelectCategory: (code: string) => void;
+  notes?: ReactNode;
+  /** Why the user may not go on to the next category yet. */
+  nextBlockedReason?: string | undefined;
+  children?: ReactNode;
+}
+
+export function WorkspaceLayout(props: WorkspaceLayoutProps) {
+  const { workspace, categories, selectedCode, categoryLoading, notes, nextBlockedReason, children } = props;
+  const { phone } = useUi();
+  const scrollRef = useRef<ScrollViewInstance>(null);
+  const list = { categories, selectedCode, onSelect: props.onSelectCategory };
+  const selected = categories.find(({ code }) => code === selectedCode);
+  const { deceased_name, instance_name } = workspace.case;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another category is read from its top
+  useEffect(() => void scrollRef.current?.scrollTo({ y: 0, animated: false }), [selectedCode]);
+
+  // The sidebar stands beside the screen, not inside it: turning the phone must not remount what is being typed.
+  return (
+    <WorkspaceScrollContext value={scrollRef}>
+      <View style={sheet.frame}>
+        {!phone && <Sidebar {...list} />}
+        <Screen title={deceased_name ? `${deceased_name} · ${instance_name}` : instance_name} scrollRef={scrollRef}>
+          <CaseSummary workspace={workspace} />
+          {categoryLoading && (
+            <View style={sheet.loading}>
+              <CategoryTitle label={selected?.label ?? ''} iconName={selected?.icon_name} />
+              <SkeletonCards count={4} />
+            </View>
+          )}
+          {children}
+          {categories.length > 1 && <CategorySteps {...list} blockedReason={nextBlockedReason} />}
+          {notes ? <NotesArea>{notes}</NotesArea> : null}
+        </Screen>
+        {phone && <PhoneSectionRail {...list} />}
+      </View>
+    </WorkspaceScrollContext>
+  );
+}
+
+function Sidebar(list: SectionListProps) {
+  const { ui } = useTheme();
+  const { left } = useSafeAreaInsets();
+  return (
+    <ScrollView
+      role="navigation"
+      aria-label="Case categories"
+      keyboardDismissMode={keyboardDismissMode}
+      keyboardShouldPersistTaps="handled"
+      contentContainerStyle={{ paddingLeft: left }}
+      style={[sheet.sidebar, { backgroundColor: ui.card, borderRightColor: ui.border }]}
+    >
+      <SectionRows {...list} />
+    </ScrollView>
+  );
+}
+
+function CategorySteps(props: SectionListProps & { blockedReason: string | undefined }) {
+  const { categories, selectedCode, onSelect, blockedReason } = props;
+  const at = categories.findIndex(({ code }) => code === selectedCode);
+  const [previous, next] = at < 0 ? [] : [categories[at - 1], categories[at + 1]];
+  const reason = next && blockedReason;
+  return (
+    <>
+      <View style={sheet.steps}>
+        <Button
+          label="Previous"
+          kind="secondary"
+          disabled={!previous}
+          onPress={() => previous && onSelect(previous.code)}
+        />
+        <Button label="Next" disabled={!next || Boolean(reason)} onPress={() => next && onSelect(next.code)} />
+      </View>
+      <ErrorText text={reason} />
+    </>
+  );
+}
+
+function NotesArea({ children }: { children: ReactNode }) {
+  const [expanded, setExpanded] = useState(false);
+  return (
+    <>
+      <Button
+        label={expanded ? 'Hide Notes' : 'Notes'}
+        kind="secondary"
+        expanded={expanded}
+        onPress={() => setExpanded(!expanded)}
+      />
+      {/* Hidden, not unmounted: closing keeps what was typed. */}
+      <View style={!expanded && sheet.hidden}>
+        <NotesCloseContext value={() => setExpanded(false)}>{children}</NotesCloseContext>
+      </View>
+    </>
+  );
+}
+
+const sheet = StyleSheet.create({
+  frame: { flex: 1, flexDirection: 'row' },
+  sidebar: { width: SIDEBAR_WIDTH, flexGrow: 0, flexShrink: 0, borderRightWidth: StyleSheet.hairlineWidth },
+  loading: { minHeight: 480, gap: spacing.sm },
+  steps: { flexDirection: 'row', justifyContent: 'space-between', gap: spacing.sm, paddingTop: spacing.xxs },
+  hidden: { display: 'none' },
+});

@@ -1,0 +1,161 @@
+// The state of an open case: its record, the category being read, and the ways in which work on it ends.
+import { useEffect, useState } from 'react';
+import { activateBrowserDraft, clearCaseBrowserDraft, draftContext } from '../coding/browserDraft';
+import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
+import { clearScroll } from '../coding/scrollMemory';
+import type { CaseApi } from '../coding/workspaceApi';
+import { errorText } from '../kit/errorText';
+import { useToast } from '../kit/toasts';
+import { useInFront } from '../lib/useInFront';
+import { type IsCurrent, useLatest } from '../lib/useLatest';
+import { useLoad } from '../lib/useLoad';
+import { useStableCallback } from '../lib/useStableCallback';
+import { browserSessionStore } from '../platform/pageStorage';
+import { isAllocationLost } from './allocationLost';
+import { resolveSection } from './queueParams';
+import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
+
+export interface CaseWorkspaceInput {
+  identity: WorkspaceIdentity;
+  /** Another object loads the case anew. */
+  api: CaseApi;
+  onExit: () => void;
+  /** The work on the case is finished; `onExit` serves when this is absent. */
+  onDone?: (() => void) | undefined;
+  /** The category to open first; later changes are not read. */
+  section?: string | undefined;
+  onSectionChange?: ((code: string) => void) | undefined;
+  /** A change reloads the case in place. */
+  refreshKey?: unknown;
+}
+
+export type CaseWorkspace = ReturnType<typeof useCaseWorkspace>;
+
+/** The wanted category if the case has it, else its default one, else its first. */
+function categoryToOpen({ categories, default_category }: WorkspaceRecord, wanted: string | undefined): string {
+  const withCode = (code: string | undefined) => categories.find((category) => category.code === code);
+  return (withCode(wanted) ?? withCode(default_category) ?? categories[0])?.code ?? '';
+}
+
+/** For one case in one mode: the caller is keyed by its identity. */
+export function useCaseWorkspace(input: CaseWorkspaceInput) {
+  const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey } = input;
+  const { vaSid, mode } = identity;
+  const toast = useToast();
+  const inFront = useInFront();
+  const [section] = useState(input.section);
+  const [selectedCode, setSelectedCode] = useState('');
+  const [lost, setLost] = useState(false);
+  const [saveMessage, setSaveMessage] = useState('');
+  const lossMessage =
+    mode === 'view' ? 'You no longer have access to this case.' : 'Your case allocation is no longer active.';
+
+  // Saves, and the loss of the case, count for as long as the case stays on screen with the same API.
+  const visit = useLatest();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these only end the visit
+  useEffect(() => visit.cancel, [visit, api, inFront]);
+  useEffect(() => () => clearScroll(browserSessionStore(), mode, vaSid), [mode, vaSid]);
+
+  /** Runs a request; a 403 for one that still counts ends the work on the case. */
+  async function watched<Reply>(isCurrent: IsCurrent, request: () => Promise<Reply>): Promise<Reply> {
+    const isVisiting = visit.watch();
+    try {
+      return await request();
+    } catch (error) {
+      if (isCurrent() && isVisiting() && isAllocationLost(error)) loseCase();
+      throw error;
+    }
+  }
+
+  const record = useLoad(
+    lost ? null : [api],
+    async (isCurrent) => {
+      setSaveMessage('');
+      const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
+      if (isCurrent()) {
+        activateBrowserDraft(draftContext(loaded, identity));
+        setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
+      }
+      return loaded;
+    },
+    { version: refreshKey, dropInBackground: true, errorText },
+  );
+  const workspace = record.data;
+
+  const category = useLoad(
+    workspace && selectedCode ? [api, selectedCode] : null,
+    (isCurrent) => watched(isCurrent, () => api.getCategory(vaSid, selectedCode, mode)),
+    { version: workspace, errorText },
+  );
+
+  useSmartvaLifecycle({
+    api,
+    identity,
+    status: workspace?.smartva_status,
+    canRun: workspace?.smartva_can_run,
+    active: workspace !== undefined,
+    onChanged: record.reload,
+  });
+
+  function endWork() {
+    visit.cancel();
+    if (workspace) clearCaseBrowserDraft(draftContext(workspace, identity));
+    clearScroll(browserSessionStore(), mode, vaSid);
+  }
+
+  const loseCase = useStableCallback((): void => {
+    if (lost) return;
+    endWork();
+    setLost(true);
+    // The screen is gone before anyone can read it there.
+    toast.show({ kind: 'error', text: lossMessage });
+    onExit();
+  });
+
+  const finish = useStableCallback(() => {
+    endWork();
+    onDone();
+  });
+
+  const afterSave = useStableCallback(async (message?: string) => {
+    const isVisiting = visit.watch();
+    await record.reload();
+    if (message && isVisiting()) setSaveMessage(message);
+  });
+
+  async function saveQuality(save: () => Promise<unknown>): Promise<void> {
+    const isVisiting = visit.watch();
+    setSaveMessage('');
+    try {
+      await watched(isVisiting, save);
+      if (isVisiting()) await record.reload();
+    } catch (error) {
+      if (isVisiting()) setSaveMessage(errorText(error));
+    }
+  }
+
+  function selectCategory(code: string) {
+    // Choosing the open category again retries it without wiping what was entered there.
+    if (record.error) void record.reload();
+    else if (code === selectedCode) void category.reload();
+    setSelectedCode(code);
+    setSaveMessage('');
+    onSectionChange?.(code);
+  }
+
+  return {
+    workspace,
+    category: category.data,
+    categoryLoading: category.loading && !category.data,
+    selectedCode,
+    message: lost ? lossMessage : (record.error ?? category.error)?.text,
+    saveMessage,
+    selectCategory,
+    watched,
+    loseCase,
+    finish,
+    afterSave,
+    saveNarrative: (body: object) => saveQuality(() => api.saveNarrativeQuality(vaSid, body, mode)),
+    saveSocialAutopsy: (body: object) => saveQuality(() => api.saveSocialAutopsy(vaSid, body, mode)),
+  };
+}
