@@ -25,6 +25,7 @@ export function afterInteractionsOrTimeout(run: () => void, timeoutMs = 5000): {
 
 export async function warmUpOfflineEngine(
   engine: WarmableEngine,
+  // biome-ignore lint/suspicious/noConsole: read from a connected computer when start times are measured
   log: (line: string) => void = console.log,
 ): Promise<void> {
   if (!(await engine.available())) return;

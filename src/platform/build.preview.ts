@@ -1,5 +1,6 @@
 // In the preview the app believes it runs on an Android phone, in the variant that the panel has chosen.
 
+import { practiceEngines } from './engines.preview';
 import { standInModules } from './preview/nativeModules';
 import { phoneSettings } from './preview/phone';
 import type { DeviceModel, PlatformName } from './types';
@@ -13,7 +14,7 @@ export const isPad = (): boolean => false;
 export const runningVersion = (): string | undefined => undefined;
 export const buildExtras = (): Record<string, unknown> => (orvo() ? { appVariant: 'orvo' } : {});
 export const nativeModule = <T>(name: string): T | null =>
-  orvo() ? ((standInModules[name]?.() as T | undefined) ?? null) : null;
+  orvo() ? ((practiceEngines[name] ?? standInModules[name]?.() ?? null) as T | null) : null;
 export const deviceLocales = (): string[] => [...navigator.languages];
 export const deviceModel = (): DeviceModel => ({
   name: 'Phone preview',

@@ -1,6 +1,8 @@
 import { useIsFocused } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useAppState } from '../app-state/appState';
+import { useEngineScreen } from '../engines/useEngineScreen';
+import { scheduleEngineWarmUp } from '../engines/warmUp';
 import { errorText } from '../kit/errorText';
 import { useLoad } from '../lib/useLoad';
 import { useNow } from '../lib/useNow';
@@ -33,8 +35,13 @@ export function useStandaloneHome(userId: string) {
     { paused, version: lockVersion, errorText },
   );
   const { data: missing } = useLoad([], async () => standaloneProfileMissing(await profileOrNone()), { paused });
+  const hasPending = data?.records.some((record) => recordStatus(record) === 'pending') ?? false;
   // Only the first load chooses the tab.
-  if (data && !tab) setTab(data.records.some((record) => recordStatus(record) === 'pending') ? 'pending' : 'progress');
+  if (data && !tab) setTab(hasPending ? 'pending' : 'progress');
+
+  const codingIsNext = tab === 'pending' && hasPending;
+  useEngineScreen(codingIsNext);
+  useEffect(() => (codingIsNext && !paused ? scheduleEngineWarmUp() : undefined), [codingIsNext, paused]);
 
   return {
     now,

@@ -1,5 +1,6 @@
 // The phone that the preview's page plays. `window.phone` holds its switches: the side panel and the journeys use them.
 // Settings outlive a reload, as a phone's would; what the user holds before the camera or the microphone does not.
+import type { EngineFault } from '@corvelle/practice-engines';
 import type { Lifecycle } from '../types';
 
 export type PhonePermission = 'camera' | 'gallery' | 'microphone' | 'location';
@@ -17,6 +18,8 @@ export interface PhoneSettings {
   refused: PhonePermission[];
   /** Null: no satellite and no network knows where the phone is. */
   position: { latitude: number; longitude: number; accuracy: number } | null;
+  icd11Engine: EngineFault;
+  smartvaEngine: EngineFault;
 }
 
 const KEY = 'phone-preview';
@@ -30,6 +33,8 @@ const START: PhoneSettings = {
   allowed: [],
   refused: [],
   position: { latitude: 18.5204, longitude: 73.8567, accuracy: 12 },
+  icd11Engine: 'none',
+  smartvaEngine: 'none',
 };
 
 function stored(): PhoneSettings {

@@ -25,7 +25,12 @@ export const WORKFLOW_TIMELINE_EVENTS: readonly WorkflowEvent[] = [
   'final_saved',
 ];
 
-const CODING_EVENTS: readonly WorkflowEvent[] = ['coding_opened', 'doris_processed', 'initial_saved', 'final_saved'];
+export const CODING_EVENTS: readonly WorkflowEvent[] = [
+  'coding_opened',
+  'doris_processed',
+  'initial_saved',
+  'final_saved',
+];
 
 function checkedEvent(value: unknown): WorkflowTimelineEvent {
   const { event, at, elapsed_ms: elapsed, ...others } = isRecord(value) ? value : {};

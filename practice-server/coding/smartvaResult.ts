@@ -1,0 +1,11 @@
+import { scoreInterview } from '@corvelle/practice-engines/smartva';
+import { cleanSmartVaInput, createSmartVaRequest } from '../../src/engines/smartva/input';
+import { projectSmartVaResult, type SmartVaProjection } from '../../src/engines/smartva/projection';
+import type { SmartVaOptions } from '../../src/model/smartvaOptions';
+import type { Json } from '../checks';
+
+const USUAL_OPTIONS: SmartVaOptions = { country: 'IND', hiv: false, malaria: true, hce: true, freetext: true };
+
+/** The workspace's `smartva` record for an interview, computed as a phone computes it. */
+export const smartVaResultFor = (answers: Json, options = USUAL_OPTIONS): SmartVaProjection =>
+  projectSmartVaResult(scoreInterview(createSmartVaRequest(cleanSmartVaInput(answers, 'case'), options)));
