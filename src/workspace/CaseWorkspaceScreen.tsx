@@ -1,0 +1,196 @@
+/** One case, for its coder, its reviewer or a reader. Everything comes through the given API, so any host can show it. */
+import { type ReactNode, useMemo, useState } from 'react';
+import { Text } from 'react-native';
+import { draftContext } from '../coding/browserDraft';
+import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
+import type { CaseApi } from '../coding/workspaceApi';
+import { Button, ErrorText } from '../kit/phone/phoneControls';
+import { Screen, useUiStyles } from '../kit/phone/ui';
+import { t } from '../language/i18n';
+import { WorkspaceLayout } from './layout/WorkspaceLayout';
+import type { RenderMedia } from './media/renderMedia';
+import { CategoryPanel } from './panels/CategoryPanel';
+import { CaseReference, CoderCodReference } from './panels/CodReference';
+import { ATTACHMENTS, navEntry } from './panels/categoryLayout';
+import { PrivateNotePanel } from './panels/PrivateNotePanel';
+import { QualityPanels } from './panels/QualityPanels';
+import { WorkflowHistory } from './panels/WorkflowHistory';
+import { SmartVaReference } from './reference/SmartVaReference';
+import { type CaseWorkspaceInput, useCaseWorkspace } from './useCaseWorkspace';
+import { type EditorAccess, useEditorAccess } from './useEditorAccess';
+import { useWorkflowHistory } from './useWorkflowHistory';
+
+const COD_CATEGORY = 'vacodassessment';
+const SOCIAL_AUTOPSY_CATEGORY = 'social_autopsy';
+
+/** `onSaved` reloads the case; its message is shown under the category. */
+export type RenderDoris = (
+  workspace: WorkspaceRecord,
+  onSaved: (message?: string) => Promise<void>,
+  onDone: () => void,
+  api: CaseApi,
+) => ReactNode;
+
+export interface CaseWorkspaceScreenProps extends CaseWorkspaceInput {
+  renderDoris?: RenderDoris | undefined;
+  renderMedia?: RenderMedia | undefined;
+  /** When exactly false, an ICD-11 case opens only for reading. */
+  icd11DorisEnabled?: boolean | undefined;
+  onIcd11DorisOpenSettings?: (() => void) | undefined;
+  /** Throws when ICD-11 coding is switched off. When given, it guards each request of the editors. */
+  assertIcd11DorisEnabled?: (() => void | Promise<void>) | undefined;
+  /** Stands above the saved causes in mode "view". */
+  viewAction?: ReactNode;
+}
+
+export const CaseWorkspaceScreen = (props: CaseWorkspaceScreenProps) => (
+  <OpenCase key={`${props.identity.mode}:${props.identity.vaSid}`} {...props} />
+);
+
+function blockText(blocker: string): string {
+  if (blocker === 'narrative_qa') return 'Complete the Narrative Quality Assessment before proceeding.';
+  if (blocker === 'social_autopsy') return 'Save the Social Autopsy Analysis before proceeding to the next category.';
+  return `Complete the required assessment (${blocker}) before proceeding.`;
+}
+
+function OpenCase(props: CaseWorkspaceScreenProps) {
+  const { api, onExit } = props;
+  const { vaSid, mode } = props.identity;
+  const identity = useMemo(() => ({ vaSid, mode }), [vaSid, mode]);
+  const state = useCaseWorkspace(props);
+  const editor = useEditorAccess(api, state, props.assertIcd11DorisEnabled);
+  const history = useWorkflowHistory(api, vaSid, state);
+  const { workspace, category, selectedCode } = state;
+  const editable = mode !== 'view';
+
+  // A coder's editor stands below its category: it waits for that once, and then stays while the category reloads.
+  const atCause = selectedCode === COD_CATEGORY;
+  const [causeSeen, setCauseSeen] = useState(false);
+  if (atCause && category && !causeSeen) setCauseSeen(true);
+
+  if (!workspace) return <LoadingPage message={state.message} />;
+  if (editable && workspace.case.icd_classification === 'icd11' && props.icd11DorisEnabled === false) {
+    return <RefusalPage onExit={onExit} onOpenSettings={props.onIcd11DorisOpenSettings ?? onExit} />;
+  }
+
+  const causeOfDeath = atCause && (
+    <CauseOfDeath
+      workspace={workspace}
+      identity={identity}
+      editor={editor}
+      onSaved={state.afterSave}
+      renderDoris={props.renderDoris}
+    />
+  );
+  const quality = editable && (
+    <>
+      <QualityPanels
+        key={workspace.step}
+        narrative={
+          navEntry(selectedCode, workspace.categories)?.render_mode === ATTACHMENTS ? workspace.narrative_qa : null
+        }
+        socialAutopsy={selectedCode === SOCIAL_AUTOPSY_CATEGORY ? workspace.social_autopsy : null}
+        onSaveNarrative={state.saveNarrative}
+        onSaveSocialAutopsy={state.saveSocialAutopsy}
+      />
+      <ErrorText text={state.saveMessage} />
+    </>
+  );
+  const notes = editable && (
+    <PrivateNotePanel
+      identity={identity}
+      api={api}
+      onAllocationLost={state.loseCase}
+      draftContext={draftContext(workspace, identity)}
+    />
+  );
+
+  return (
+    <WorkspaceLayout
+      workspace={workspace}
+      categories={workspace.categories}
+      selectedCode={selectedCode}
+      categoryLoading={state.categoryLoading}
+      onSelectCategory={state.selectCategory}
+      notes={notes}
+      nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
+    >
+      <ErrorText text={state.message} />
+      {mode === 'reviewing' && (
+        <>
+          <CoderCodReference workspace={workspace} />
+          {causeOfDeath}
+        </>
+      )}
+      {category && (
+        <CategoryPanel
+          category={category}
+          categoryNav={workspace.categories}
+          renderMedia={props.renderMedia}
+          workspaceIdentity={`${mode}:${vaSid}:${selectedCode}`}
+          afterContent={quality}
+        />
+      )}
+      {mode === 'coding' && causeSeen && causeOfDeath}
+      {!editable && category && (
+        <>
+          {props.viewAction}
+          <CaseReference workspace={workspace} api={api} />
+          {history && <WorkflowHistory {...history} />}
+        </>
+      )}
+    </WorkspaceLayout>
+  );
+}
+
+interface CauseOfDeathProps {
+  workspace: WorkspaceRecord;
+  identity: WorkspaceIdentity;
+  editor: EditorAccess;
+  onSaved: (message?: string) => Promise<void>;
+  renderDoris: RenderDoris | undefined;
+}
+
+function CauseOfDeath({ workspace, editor, onSaved, renderDoris }: CauseOfDeathProps) {
+  const styles = useUiStyles();
+  const { project_mode } = workspace.case;
+  const smartva = workspace.smartva === null ? undefined : <SmartVaReference value={workspace.smartva} />;
+  if (!project_mode.endsWith('_doris')) {
+    return smartva;
+  }
+  // At the final step of a masked project the editor shows SmartVA's result itself.
+  const shownByEditor = project_mode === 'masked_doris' && workspace.step === 'final';
+  return (
+    <>
+      {!shownByEditor && smartva}
+      {renderDoris ? (
+        renderDoris(workspace, onSaved, editor.onDone, editor.api)
+      ) : (
+        <Text style={styles.muted}>DORIS coding editor is not available.</Text>
+      )}
+    </>
+  );
+}
+
+function LoadingPage({ message }: { message: string | undefined }) {
+  const styles = useUiStyles();
+  return (
+    <Screen title="Case workspace">
+      {message ? <ErrorText text={message} /> : <Text style={styles.muted}>Loading case…</Text>}
+    </Screen>
+  );
+}
+
+function RefusalPage({ onExit, onOpenSettings }: { onExit: () => void; onOpenSettings: () => void }) {
+  const styles = useUiStyles();
+  const goBack = { label: t('icd11DorisGoBack'), kind: 'secondary', onPress: onExit } as const;
+  return (
+    <Screen title={t('icd11DorisDisabledTitle')} headerAction={<Button {...goBack} size="sm" />}>
+      <Text accessibilityRole="alert" style={styles.text}>
+        {t('icd11DorisDisabledBody')}
+      </Text>
+      <Button label={t('icd11DorisOpenSettings')} onPress={onOpenSettings} />
+      <Button {...goBack} />
+    </Screen>
+  );
+}
