@@ -2,10 +2,12 @@ import type { Context } from 'hono';
 import { accessOf } from './access';
 import { checkAttachments } from './attachments';
 import { phoneList, removePhone } from './auth';
+import { DRAFT_PATH, ownDraft, staleDraft } from './browserDrafts';
 import { anyRecord, fields, optional, text } from './checks';
 import { isLocked } from './coding/workflow';
+import { isRefusalOnly } from './drafts';
 import { checkConsent, consentEnvelope } from './notices';
-import { atWork, bodyOf, projectOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, bodyOf, Refused, type Rooms, sha256 } from './practice';
 import type { User } from './state';
 import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './submissions';
 
@@ -15,16 +17,7 @@ import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './su
 const TRAINING_SESSION = { session_code: 'T-1', session_name: 'First practice week', session_type: 'interviewer' };
 
 export const addBrowserIntake: Rooms = (app, practice) => {
-  const mine = (c: Context, id: string | undefined) => {
-    const who = atWork(c, practice);
-    const draft = practice.state.drafts.get(id ?? '');
-    if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
-    const death = practice.state.deaths.get(draft.death_id ?? '');
-    return { who, draft, death, project: projectOf(c, practice, who, draft.project_id) };
-  };
-
-  const draftPath = '/api/v1/intake/drafts/:id';
-  const consentReply = ({ draft, death, project }: ReturnType<typeof mine>) => {
+  const consentReply = ({ draft, death, project }: ReturnType<typeof ownDraft>) => {
     const decision = (draft.consent ?? death?.consent)?.decision;
     return {
       consent_required: project.consent_required,
@@ -32,17 +25,17 @@ export const addBrowserIntake: Rooms = (app, practice) => {
       ...(decision && { decision }),
     };
   };
-  app.get(`${draftPath}/consent`, (c) => c.json(consentReply(mine(c, c.req.param('id')))));
-  app.post(`${draftPath}/consent`, async (c) => {
-    const found = mine(c, c.req.param('id'));
+  app.get(`${DRAFT_PATH}/consent`, (c) => c.json(consentReply(ownDraft(c, practice))));
+  app.post(`${DRAFT_PATH}/consent`, async (c) => {
+    const found = ownDraft(c, practice);
     const { consent } = await bodyOf(c, fields({ consent: consentEnvelope }));
     checkConsent(found.project, consent);
     Object.assign(found.draft, { consent, updated_at: practice.stamp() });
     return c.json(consentReply(found));
   });
 
-  app.post(`${draftPath}/submit`, async (c) => {
-    const { who, draft, death, project } = mine(c, c.req.param('id'));
+  app.post(`${DRAFT_PATH}/submit`, async (c) => {
+    const { who, draft, death, project } = ownDraft(c, practice);
     const sent = await bodyOf(
       c,
       fields({ completion: fields({ ...completion, data: anyRecord }), if_updated_at: optional(text()) }),
@@ -51,36 +44,41 @@ export const addBrowserIntake: Rooms = (app, practice) => {
     const { data, ...checked } = sent.completion;
     const answers_json = JSON.stringify(data);
     const answers_sha256 = sha256(answers_json);
-    if (known?.answers_sha256 !== answers_sha256) {
-      if (sent.if_updated_at && sent.if_updated_at !== draft.updated_at) {
-        throw new Refused(409, 'draft_stale', { updated_at: draft.updated_at });
-      }
-      if (known && isLocked(known)) throw new Refused(409, 'case_closed');
-      const decision = (draft.consent ?? death?.consent)?.decision;
+    // Once coding has finished, a later version is no longer taken.
+    const isTooLate = !!known && known.answers_sha256 !== answers_sha256 && isLocked(known);
+    const isSettled = isTooLate || known?.answers_sha256 === answers_sha256;
+    const decision = (draft.consent ?? death?.consent)?.decision;
+    if (!isSettled) {
+      if (!known && sent.if_updated_at && sent.if_updated_at !== draft.updated_at) throw staleDraft(practice, draft);
+      if (death && ['closed', 'duplicate', 'cancelled'].includes(death.state)) throw new Refused(409, 'case_closed');
       if (project.consent_required && !decision) throw new Refused(422, 'consent_required');
+      if (decision === 'refused' && !isRefusalOnly({ ...data, Id10013: 'no' }))
+        throw new Refused(422, 'consent_conflict');
       checkAttachments(practice, who, answers_json);
     }
     const interview =
-      known?.answers_sha256 === answers_sha256
+      known && isSettled
         ? known
         : keepInterview(practice, who, draft, death, known, {
             client_draft_id: draft.client_draft_id ?? draft.draft_id,
             answers_json,
             answers_sha256,
             completion: checked,
-            outcome: outcomeOf(data, checked.valid),
+            outcome: decision === 'refused' ? 'refused' : outcomeOf(data, checked.valid),
             completed_at: new Date(practice.now()).toISOString(),
             coding: null,
             standalone: null,
           });
     const { kept, locked, superseded } = standing(practice, interview, death);
+    const { draft_id, project_id, site_id, unique_id } = draft;
     const about = {
-      draft: { draft_id: draft.draft_id, project_id: draft.project_id, site_id: draft.site_id },
+      draft: { draft_id, project_id, site_id, unique_id },
       superseded,
       ...(canCodeNow(who, project, interview) && { can_code_now: true }),
     };
     if (superseded) return c.json({ ...about, va_sid: null, validation_err: null });
     const stored = { ...about, va_sid: interview.va_sid, validation_err: [] };
+    if (isTooLate) return c.json({ ...stored, kept: 'server', locked: true });
     return known ? c.json({ ...stored, kept, locked }) : c.json(stored, 201);
   });
 

@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { may, prefillOf } from './cases';
+import { may, OVERSEES, prefillOf } from './cases';
 import {
   anyText,
   type Check,
@@ -18,6 +18,7 @@ import {
   uuid,
   WrongRequest,
 } from './checks';
+import { counts } from './coding/workflow';
 import { checkPlace } from './deaths';
 import { currentVersion, definitionOf } from './definitions';
 import {
@@ -41,6 +42,7 @@ import type { Death, Draft, Place, Project } from './state';
 // Unfinished interviews: each user has one for a case, shared by all phones and the browser of that user.
 
 const DEMO_DRAFTS = 20;
+const MAX_SUBMITTED = 200;
 
 const EVENTS = [
   'interview_started',
@@ -112,6 +114,19 @@ const REFUSAL_ANSWERS = ['Id10013', 'refusal_age_group', 'refusal_sex'];
 export const isRefusalOnly = (answers: Json): boolean =>
   answers.Id10013 === 'no' && Object.keys(answers).every((name) => REFUSAL_ANSWERS.includes(name));
 
+/** A phone sends no sections: its answers count as one. */
+export const sectionsSaved = ({ answer_sections = {}, answers_json }: Draft): number =>
+  new Set(Object.values(answer_sections)).size || Number(answers_json !== '{}');
+
+/** A draft is only ever written by the user whose it is. */
+export const lastChangeOf = ({ state }: Practice, draft: Draft) => ({
+  at: draft.updated_at,
+  via: draft.saved_by && (draft.saved_by === 'browser' ? 'browser' : 'phone'),
+  by_you: true,
+  name: state.users.get(draft.user_id)?.name ?? null,
+  refusal: draft.consent?.decision === 'refused' || isRefusalOnly(JSON.parse(draft.answers_json)),
+});
+
 const summary = (draft: Draft) => ({
   draft_id: draft.draft_id,
   project_id: draft.project_id,
@@ -122,13 +137,32 @@ const summary = (draft: Draft) => ({
   status: draft.status,
   created_at: draft.created_at,
   updated_at: draft.updated_at,
+  sections_saved: sectionsSaved(draft),
 });
 
+/** What a list shows of an interview: the registration's details, or what was answered where there is none. */
+function cardFields({ state }: Practice, draft: Draft) {
+  const project = state.projects.get(draft.project_id);
+  const fields = state.deaths.get(draft.death_id ?? '')?.fields;
+  const answers = fields ? {} : JSON.parse(draft.answers_json);
+  const age = fields?.age_years ?? answers.age_adult;
+  return {
+    deceased_name: fields?.deceased_name ?? ([answers.Id10017, answers.Id10018].filter(Boolean).join(' ') || null),
+    deceased_sex: fields?.deceased_sex ?? answers.Id10019 ?? null,
+    age_years: age === undefined ? null : Number(age),
+    date_of_death: fields?.date_of_death ?? answers.Id10023 ?? null,
+    site_name: project?.sites.find(({ site_id }) => site_id === draft.site_id)?.site_name ?? null,
+    org_unit_name: project?.units.find(({ org_unit_id }) => org_unit_id === draft.org_unit_id)?.unit_name ?? null,
+  };
+}
+
 /** The interview as the engine reads it; absent fields stay absent. One that began here is held on the project's form. */
-async function envelope({ state }: Practice, draft: Draft): Promise<Json> {
-  const { extensions = [] } = state.projects.get(draft.project_id) ?? {};
+export async function envelope({ state }: Practice, draft: Draft): Promise<Json> {
+  const { extensions = [], definition_versions = [] } = state.projects.get(draft.project_id) ?? {};
   const version = String(draft.form.instrumentVersion);
-  const isOwn = draft.status === 'draft' && draft.saved_by === null && !draft.form.definitionSha256;
+  const isOwn = draft.saved_by === null && !draft.form.definitionSha256 && definition_versions.includes(version);
+  // A client sends no outcome with a complete interview, and takes one without an outcome for partial.
+  const sent = [...state.interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
   return {
     ...JSON.parse(JSON.stringify(draft.form)),
     ...(isOwn && {
@@ -136,7 +170,7 @@ async function envelope({ state }: Practice, draft: Draft): Promise<Json> {
       definitionExtensions: extensions.toSorted(),
     }),
     id: draft.draft_id,
-    data: JSON.parse(draft.answers_json),
+    data: { ...JSON.parse(draft.answers_json), ...(sent && { interview_outcome: sent.outcome }) },
   };
 }
 
@@ -326,7 +360,7 @@ export const addDrafts: Rooms = (app, practice) => {
   app.get(`${intake}/drafts`, (c) => {
     const who = atWork(c, practice);
     const { status = 'draft' } = queryOf(c, { status: optional(oneOf('draft', 'submitted')) });
-    const { interviews, deaths, drafts } = practice.state;
+    const { interviews, drafts } = practice.state;
     const listed = [...drafts.values()]
       .filter(
         (draft) => draft.user_id === who.user.user_id && draft.status === status && isInScope(c, draft.project_id),
@@ -334,32 +368,36 @@ export const addDrafts: Rooms = (app, practice) => {
       .reverse()
       .flatMap((draft) => {
         const sent = [...interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
-        if (status === 'submitted' && (!sent || sent.workflow_state === 'history')) return [];
+        if (status === 'submitted' && (!sent || !counts(practice.state, sent))) return [];
         return {
           ...summary(draft),
           ...(sent && { va_sid: sent.va_sid }),
-          deceased_name: deaths.get(draft.death_id ?? '')?.fields.deceased_name ?? null,
+          ...cardFields(practice, draft),
           current_section: draft.form.currentSection,
           instrument_code: 'WHO_2022_VA',
           instrument_version: draft.form.instrumentVersion,
         };
       });
-    return c.json({ drafts: listed });
+    return c.json({ drafts: status === 'submitted' ? listed.slice(0, MAX_SUBMITTED) : listed });
   });
 
   app.get(`${intake}/drafts/:id`, async (c) => {
     const who = atWork(c, practice);
     const draft = practice.state.drafts.get(c.req.param('id'));
-    if (draft?.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    const { attachments, deaths, interviews, projects, users } = practice.state;
+    const sent = [...interviews.values()].find((interview) => interview.draft_id === draft?.draft_id);
+    const project = projects.get(draft?.project_id ?? '');
+    if (!draft || !project || sent?.work.withdrawn) throw new Refused(404, 'not_found');
+    const corrects = !!sent && may(who.user, project, draft, ...OVERSEES);
+    if (draft.user_id !== who.user.user_id && !corrects) throw new Refused(404, 'not_found');
     projectOf(c, practice, who, draft.project_id);
-    const { attachments, deaths, interviews } = practice.state;
     const death = deaths.get(draft.death_id ?? '');
-    const sent = [...interviews.values()].find((interview) => interview.draft_id === draft.draft_id);
     return c.json({
       draft: { ...summary(draft), ...(sent && { va_sid: sent.va_sid }) },
       envelope: await envelope(practice, draft),
-      prefill: death ? prefillOf(death, who.user) : {},
+      prefill: death ? prefillOf(death, users.get(draft.user_id) ?? who.user) : {},
       answers_sha256: draft.answers_sha256,
+      last_change: lastChangeOf(practice, draft),
       server_attachments: [...attachments.values()]
         .filter((attachment) => attachment.draft_id === draft.draft_id)
         .map((attachment) => attachment.attachment_id),

@@ -1,6 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { Json } from './checks';
 import type { CaseWork, CodingSettings, WorkflowState } from './coding/caseWork';
+import type { Oversight } from './supervision/oversight';
 
 // Everything the practice server remembers: one table per kind of record, each by its id.
 
@@ -166,6 +167,7 @@ export interface Death extends Place {
   next_visit_at: string | null;
   /** The registration as last received: the same again changes nothing. */
   received: string;
+  oversight?: Oversight;
 }
 export interface Attempt {
   attempt_id: string;
@@ -195,6 +197,8 @@ export interface Draft extends Place {
   saved_at: string | null;
   /** Who wrote last: the phone's draft id, or the browser. */
   saved_by: string | null;
+  /** Which section of the browser's saves last wrote each answer. */
+  answer_sections?: Record<string, string>;
   /** The envelope without its id and answers. */
   form: Json;
   answers_json: string;
@@ -217,7 +221,14 @@ export interface Interview {
   workflow_state: WorkflowState;
   work: CaseWork;
   superseded: boolean;
-  versions: { payload_version_id: string; answers_sha256: string; reason_code: string | null; at: string }[];
+  versions: {
+    payload_version_id: string;
+    answers_sha256: string;
+    reason_code: string | null;
+    at: string;
+    /** When a revision was completed: it tells the same snapshot, sent again, from a new one. */
+    completed_at?: string | undefined;
+  }[];
   /** A coding that was made on the phone and came with the interview. */
   coding: { body: Json; status: 'applied' | 'refused'; code: string | null; coding_sha256: string } | null;
   standalone: Json | null;
