@@ -30,12 +30,32 @@ export const PRACTICE = {
   /** Codes in the same four projects as `coder`. */
   secondCoder: person('1018', 'Dr Maya Nidarshan', 'maya@practice.example'),
   reviewer: person('1019', 'Dr Rahim Namuna', 'rahim@practice.example'),
+  /** Holds one case in coding and one in review. */
+  busyCoder: person('1020', 'Dr Neel Misal', 'neel@practice.example'),
+  /** Held the interviews that have no registered death. */
+  surveyor: person('1021', 'Bina Nidarshan', 'bina@practice.example'),
   /** Has no password yet: signs in with `signInCode`. */
   newcomer: { ...person('1016', 'Tara Misal', 'tara@practice.example'), signInCode: 'PRAC-T2CE' },
   /** Has no e-mail address: signs in with the number and the code of six digits. */
   mobileOnly: { userId: '1017', name: 'Gopal Udaharan', phone: '+919000000017', signInCode: '2345-67' },
   /** An account of the public demo server. */
   demo: { userId: '9001', name: 'practice', username: 'practice' },
+
+  /** The deceased of the cases that wait for `supervisor`; `surveyor` is their interviewer. */
+  supervised: {
+    /** Two registrations, the second with a duplicate flag. */
+    reportedTwice: 'Padma Drishtant',
+    cancelFlag: 'Bhola Drishtant',
+    /** Has a visit note. */
+    overdue: 'Nathu Drishtant',
+    /** Its interview was broken off. */
+    stuck: 'Jamuna Drishtant',
+    twoInterviews: 'Keshav Drishtant',
+    /** Waits for a coder. */
+    submitted: 'Savitri Drishtant',
+    coded: 'Yusuf Drishtant',
+    withdrawn: 'Girija Drishtant',
+  },
 
   mentorInstitute: { code: 'PMC', name: 'Practice Medical College' },
 
@@ -48,7 +68,13 @@ export const PRACTICE = {
     /** No organisation units; interviews start directly or from a registered death. */
     flat: { projectId: 'RIVER', name: 'River villages', siteId: 'R1', otherSiteId: 'R2' },
     /** A tree of organisation units; a death is registered before its interview. */
-    tree: { projectId: 'HILLS', name: 'Hill districts', siteId: 'H1', orgUnitId: 'H-NORTH-1' },
+    tree: {
+      projectId: 'HILLS',
+      name: 'Hill districts',
+      siteId: 'H1',
+      orgUnitId: 'H-NORTH-1',
+      supervisedUnitId: 'H-SOUTH-1',
+    },
     /** Direct interviews only; its sites are paused, limited, ended and open. */
     gated: {
       projectId: 'COAST',

@@ -2,6 +2,7 @@ import type { Context } from 'hono';
 import { WrongRequest } from './checks';
 import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
 import type { Death, Place, Project, Role, User } from './state';
+import { withdrawalOf } from './supervision/oversight';
 
 // A registered death as the phone and the browser read it: as a case to visit, as a row of a list, as a form to correct.
 
@@ -14,7 +15,7 @@ export const may = (user: User, project: Project, place: Pick<Place, 'site_id' |
 export function deathOf(c: Context, practice: Practice, id: string | undefined) {
   const who = atWork(c, practice);
   const death = practice.state.deaths.get(id ?? '');
-  if (!death) throw new Refused(404, 'not_found');
+  if (!death || withdrawalOf(death)) throw new Refused(404, 'not_found');
   const project = projectOf(c, practice, who, death.project_id);
   const sees = may(who.user, project, death, 'interviewer', ...OVERSEES) || death.registered_by === who.user.user_id;
   if (!sees) throw new Refused(403, 'project_forbidden');
@@ -84,7 +85,7 @@ function interviewState(practice: Practice, { user }: Who, death: Death) {
     codes &&
     death.state === 'submitted' &&
     projects.get(death.project_id)?.self_coding?.code_now === true &&
-    complete.some((interview) => interview.user_id === user.user_id);
+    complete.some((interview) => interview.user_id === user.user_id && interview.workflow_state === 'ready_for_coding');
   return {
     my_draft_id: mine?.draft_id ?? null,
     other_draft_active: !!other,

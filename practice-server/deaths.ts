@@ -34,6 +34,7 @@ import {
   type Who,
 } from './practice';
 import type { Attempt, Death, DeathState, Fix, Project } from './state';
+import { withdrawalOf } from './supervision/oversight';
 
 // Registering deaths, correcting them, and following the families up until the interview.
 
@@ -201,6 +202,12 @@ function stateAfter(death: Death, attempt: Pick<Attempt, 'outcome' | 'next_visit
   return attempt.outcome === 'reached' ? 'registered' : 'not_reachable';
 }
 
+function noteEdit(practice: Practice, who: Who, death: Death): void {
+  death.updated_at = practice.stamp();
+  death.oversight = { ...death.oversight, edited: { user_id: who.user.user_id, at: death.updated_at } };
+  notify(practice, who, 'case_changed', death);
+}
+
 export const addDeaths: Rooms = (app, practice) => {
   const intake = '/api/v1/intake';
 
@@ -270,7 +277,7 @@ export const addDeaths: Rooms = (app, practice) => {
     const isWanted = (death: Death) => {
       const project = projects.get(death.project_id);
       const isMember = who.user.grants.some((grant) => grant.project_id === death.project_id);
-      if (!project || project.training !== isTraining(c) || !isMember) return false;
+      if (!project || project.training !== isTraining(c) || !isMember || withdrawalOf(death)) return false;
       if (death.registered_by === who.user.user_id) return true;
       return !registered && may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES);
     };
@@ -302,9 +309,8 @@ export const addDeaths: Rooms = (app, practice) => {
       identifiers,
       fix: changes.latitude === undefined ? death.fix : fixIn(changes),
       consent: consent ?? death.consent,
-      updated_at: practice.stamp(),
     });
-    notify(practice, who, 'case_changed', death);
+    noteEdit(practice, who, death);
     return c.json({ case: caseDetail(practice, who, project, death), warnings: warningsFor(practice, death) });
   });
 
@@ -315,7 +321,8 @@ export const addDeaths: Rooms = (app, practice) => {
     if (sent.if_updated_at && sent.if_updated_at !== death.updated_at) throw new Refused(409, 'death_stale');
     const identifiers = filledIdentifiers({ ...death.identifiers, ...sent.identifiers });
     checkIdentifiers(project, identifiers, false);
-    Object.assign(death, { identifiers, updated_at: practice.stamp() });
+    death.identifiers = identifiers;
+    noteEdit(practice, who, death);
     return c.json({ case: caseDetail(practice, who, project, death), warnings: warningsFor(practice, death) });
   });
 
@@ -343,6 +350,7 @@ export const addDeaths: Rooms = (app, practice) => {
       const project = projects.get(death.project_id);
       return (
         !!project &&
+        !withdrawalOf(death) &&
         (projectId ? death.project_id === projectId : project.training === isTraining(c)) &&
         may(who.user, project, death, 'interviewer', ...OVERSEES)
       );

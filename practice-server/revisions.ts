@@ -1,9 +1,9 @@
 import { checkAttachments } from './attachments';
-import { may } from './cases';
+import { may, OVERSEES } from './cases';
 import { sha256 as digest, fields, oneOf, text, time } from './checks';
 import { answersRevised, isLocked } from './coding/workflow';
 import { answersOf, checkPin, formFields } from './drafts';
-import { ACTIVE_STATES, atWork, bodyOf, newId, projectOf, Refused, type Rooms } from './practice';
+import { atWork, bodyOf, newId, notify, projectOf, Refused, type Rooms } from './practice';
 import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
 
 // Later versions of an interview that was already received.
@@ -14,7 +14,13 @@ export const addRevisions: Rooms = (app, practice) => {
     const sent = await bodyOf(
       c,
       fields({
-        reason_code: oneOf('interviewer_correction', 'respondent_correction', 'more_information', 'finish_partial'),
+        reason_code: oneOf(
+          'interviewer_correction',
+          'respondent_correction',
+          'more_information',
+          'finish_partial',
+          'supervisor_correction',
+        ),
         answers_json: text(),
         answers_sha256: digest,
         completion: fields(completion),
@@ -30,36 +36,64 @@ export const addRevisions: Rooms = (app, practice) => {
       }),
     );
     const answers = answersOf(sent);
-    const interview = practice.state.interviews.get(c.req.param('sid'));
-    const draft = practice.state.drafts.get(interview?.draft_id ?? '');
-    if (!interview || !draft || interview.user_id !== who.user.user_id) throw new Refused(404, 'not_found');
+    const { interviews, drafts, deaths, users } = practice.state;
+    const { answers_json, answers_sha256, reason_code } = sent;
+    const bySupervisor = reason_code === 'supervisor_correction';
+    const interview = interviews.get(c.req.param('sid'));
+    const draft = drafts.get(interview?.draft_id ?? '');
+    const interviewer = users.get(interview?.user_id ?? '');
+    if (!interview || !draft || !interviewer || (!bySupervisor && interviewer !== who.user)) {
+      throw new Refused(404, 'not_found');
+    }
     const project = projectOf(c, practice, who, interview.project_id);
-    if (!may(who.user, project, draft, 'interviewer')) throw new Refused(403, 'project_forbidden');
+    const isAllowed = bySupervisor
+      ? may(who.user, project, draft, ...OVERSEES)
+      : may(who.user, project, draft, 'interviewer');
+    if (!isAllowed) throw new Refused(403, 'project_forbidden');
     await checkPin(project, sent.draft);
-    const death = practice.state.deaths.get(interview.death_id ?? '');
-    const changed = interview.answers_sha256 !== sent.answers_sha256;
-    if (changed) {
-      if (isLocked(interview)) throw new Refused(409, 'revision_locked');
-      if (interview.workflow_state === 'history') throw new Refused(409, 'case_already_submitted');
-      if (death && !ACTIVE_STATES.includes(death.state) && death.state !== 'submitted')
+    const death = deaths.get(interview.death_id ?? '');
+    const last = interview.versions.at(-1);
+    const completed_at = sent.draft.completedAt;
+    const isNew = interview.answers_sha256 !== answers_sha256;
+    const isRepeat = !isNew && !!last?.completed_at && last.completed_at === completed_at;
+    // One that was sent back returns to the coders even when its interviewer found nothing to change.
+    if (isNew || (!isRepeat && interview.workflow_state === 'sent_back_for_revision')) {
+      if (interview.work.withdrawn || death?.state === 'cancelled' || death?.state === 'duplicate') {
         throw new Refused(409, 'case_closed');
+      }
+      if (isLocked(interview) && !bySupervisor) throw new Refused(409, 'revision_locked');
+      if (interview.workflow_state === 'history') throw new Refused(409, 'case_already_submitted');
       const outcome = outcomeOf(answers, sent.completion.valid);
-      const finishes = INCOMPLETE.includes(interview.outcome) && outcome === 'completed';
-      if (finishes !== (sent.reason_code === 'finish_partial')) {
+      const isUnfinished = INCOMPLETE.includes(interview.outcome);
+      const hasRival = [...interviews.values()].some(
+        (other) =>
+          !!death &&
+          other !== interview &&
+          other.death_id === death.death_id &&
+          other.outcome === 'completed' &&
+          other.workflow_state !== 'history',
+      );
+      if (hasRival) throw new Refused(409, 'case_already_submitted');
+      const finishes = isUnfinished && outcome === 'completed';
+      if (!bySupervisor && finishes !== (reason_code === 'finish_partial')) {
         throw new Refused(422, finishes ? 'required_finish_partial' : 'invalid_reason');
       }
-      checkAttachments(practice, who, sent.answers_json);
+      checkAttachments(practice, { ...who, user: interviewer }, answers_json);
       const at = practice.stamp();
-      const { answers_json, answers_sha256, reason_code } = sent;
-      const version = { payload_version_id: newId(), answers_sha256, reason_code, at };
+      const version = { payload_version_id: newId(), answers_sha256, reason_code, at, completed_at };
       const versions = [...interview.versions, version];
       Object.assign(interview, { answers_json, answers_sha256, completion: sent.completion, outcome, versions });
-      answersRevised(interview, { at, user_id: who.user.user_id, role: 'interviewer', reason: reason_code });
+      const role = bySupervisor ? 'interview_supervisor' : 'interviewer';
+      answersRevised(interview, { at, user_id: who.user.user_id, role, reason: reason_code });
       Object.assign(draft, { answers_json, answers_sha256, updated_at: at });
-      if (death) Object.assign(death, { state: stateAfter(outcome), updated_at: at });
+      if (death) {
+        Object.assign(death, { state: stateAfter(outcome), updated_at: at });
+        if (bySupervisor) death.oversight = { ...death.oversight, edited: { user_id: who.user.user_id, at } };
+        notify(practice, who, 'case_changed', { ...death, va_sid: interview.va_sid });
+      }
     }
     return c.json({
-      changed,
+      changed: isNew || (isRepeat && interview.versions.at(-2)?.answers_sha256 !== answers_sha256),
       va_sid: interview.va_sid,
       payload_version_id: interview.versions.at(-1)?.payload_version_id,
       outcome: interview.outcome,

@@ -10,10 +10,16 @@ import { addBrowserDrafts } from './browserDrafts';
 import { addBrowserIntake } from './browserIntake';
 import { addBrowserSessions } from './browserSessions';
 import { WrongRequest } from './checks';
+import { addAssessments } from './coding/assessments';
+import { addQualityPanels } from './coding/quality';
+import { addQueues } from './coding/queues';
+import { addCodingReference } from './coding/reference';
+import { addWorkspace } from './coding/workspace';
 import { addDeaths } from './deaths';
 import { addDefinitions } from './definitions';
 import { addDemo } from './demo';
 import { addDrafts } from './drafts';
+import { addHelp } from './help';
 import { addMe } from './me';
 import { addMentoring } from './mentoring';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
@@ -26,6 +32,8 @@ import { seed } from './seed';
 import { emptyState, type PracticeState, readState, writeState } from './state';
 import { serveFolder } from './staticFiles';
 import { addSubmissions } from './submissions';
+import { addDecisions } from './supervision/decisions';
+import { addSupervisedCases } from './supervision/supervisedCases';
 
 // The practice server: it speaks the project server's protocol to the phone and the browser, with made-up people only.
 
@@ -60,6 +68,14 @@ const ROOMS = [
   addAttachments,
   addSubmissions,
   addRevisions,
+  addSupervisedCases,
+  addDecisions,
+  addQueues,
+  addWorkspace,
+  addQualityPanels,
+  addAssessments,
+  addCodingReference,
+  addHelp,
   addReleases,
   addBrowserSessions,
   addBrowserDrafts,
