@@ -1,0 +1,76 @@
+import { screen, waitFor } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { ApiError } from '../model/errors';
+import { openPages } from '../testing/testPages';
+import { SupervisionList } from './SupervisionList';
+import { listCasesPath, type SupervisionCase } from './supervisionApi';
+import { keptCaseOptions, offeredActions, tileQuery } from './supervisionRules';
+
+const row = (id: string, more: Partial<SupervisionCase> = {}): SupervisionCase => ({
+  death_id: id,
+  unique_id: id,
+  project_id: 'P',
+  state: 'registered',
+  deceased_name: `Name ${id}`,
+  ...more,
+});
+
+/** `answer` gets the path after the base; what it throws is the request's failure. */
+function show(answer: (path: string) => unknown): void {
+  const request = async (path: string) => answer(path.replace('/api/v1/intake/supervision', ''));
+  const host = { request, errorText: () => 'No network', openDeathEdit() {}, consentWithdrawal: true };
+  openPages({ index: () => <SupervisionList host={host} /> }, '/');
+}
+const press = async (name: string | RegExp) =>
+  userEvent.click((await screen.findAllByRole('button', { name })).at(-1) as HTMLElement);
+
+test('the query names what is set, in a fixed order', () => {
+  expect(listCasesPath(tileQuery('total'))).toMatch(/\/cases\?$/);
+  expect(listCasesPath({ cursor: 'a b', visitNotesOnly: true, state: 'paused', ...tileQuery('stuck') })).toMatch(
+    /\?stuck=true&state=paused&visit_note=1&sort=oldest&cursor=a\+b$/,
+  );
+});
+
+test.each([
+  [{ pending_flag: 'duplicate' }, true, ['confirm', 'reject', 'cancel']],
+  [{ state: 'submitted', can_record_consent_withdrawal: true }, true, ['duplicate', 'reopen', 'withdraw']],
+  [{ state: 'submitted', can_record_consent_withdrawal: true }, false, ['duplicate', 'reopen']],
+  [{ state: 'refused' }, true, []],
+])('%j offers its actions', (more, recordsWithdrawals, actions) => {
+  expect(offeredActions(row('A', more), recordsWithdrawals)).toEqual(actions);
+});
+
+test('a case is a duplicate only of an open one, and of another project only when the server suggests it', () => {
+  const listed = [row('A'), row('B'), row('C', { state: 'cancelled' }), row('D', { project_id: 'Q' }), row('E')];
+  const options = keptCaseOptions(row('A'), [row('F', { project_id: 'Q' }), row('E')], listed);
+  expect(options.map(({ death_id }) => death_id)).toEqual(['F', 'E', 'B']);
+});
+
+test("pages add up under the first one's counts, and a cursor does not outlive its filters", async () => {
+  show((path) => {
+    if (path.includes('overdue')) throw new TypeError('offline');
+    if (path.includes('cursor=2')) return { cases: [row('B')], next_cursor: '3' };
+    return { cases: [row('A')], counts: { registered: 3 }, next_cursor: '2' };
+  });
+  await press('Load more');
+  await screen.findByText('Name B');
+  screen.getByRole('button', { name: 'Any state (3)' });
+  await press('Overdue revisits (0)');
+  await screen.findByText('No network');
+  screen.getByText('Name A');
+  expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull();
+});
+
+test('a form keeps its input through failures, and closes after a success though the case still offers it', async () => {
+  const replies = [() => Promise.reject(new ApiError(409, 'wrong_state')), () => ({}), () => ({ case: row('A') })];
+  show((path) => (path.endsWith('/cancel') ? replies.shift()?.() : { cases: [row('A')] }));
+  await press('Cancel case');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'Alive');
+  await press('Cancel case');
+  await screen.findByText(/^This case changed while/);
+  await press('Cancel case');
+  await screen.findByText('No network');
+  await press('Cancel case');
+  await screen.findByText('Saved for case A.');
+  await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
+});
