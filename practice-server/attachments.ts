@@ -18,13 +18,20 @@ const KINDS: { ext: string; mime: string; most: number; starts: RegExp }[] = [
   { ext: 'amr', mime: 'audio/amr', most: 20 * MIB, starts: /^#!AMR/ },
 ];
 
-const referencedIds = (answersJson: string) =>
+export const referencedIds = (answersJson: string) =>
   [...answersJson.matchAll(/vir-ur-attachment:([0-9a-f-]{36})/gi)].map(([, id = '']) => id.toLowerCase());
 
 /** An interview counts only with every file that its answers name. */
 export function checkAttachments(practice: Practice, who: Who, answersJson: string): void {
   const isHere = (id: string) => practice.state.attachments.get(id)?.user_id === who.user.user_id;
   if (!referencedIds(answersJson).every(isHere)) throw new Refused(409, 'attachments_pending');
+}
+
+/** The first and last byte that a player asks for: "bytes=100-199", "bytes=100-" or the end, "bytes=-100". */
+function rangeOf(header: string | undefined, size: number): [number, number] | undefined {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (from) return [Number(from), Math.min(to ? Number(to) : size, size - 1)];
+  return to ? [Math.max(0, size - Number(to)), size - 1] : undefined;
 }
 
 export const addAttachments: Rooms = (app, practice) => {
@@ -72,6 +79,13 @@ export const addAttachments: Rooms = (app, practice) => {
     const file = [...practice.state.attachments.values()].find((attachment) => attachment.file_name === name);
     if (!file) throw new Refused(404, 'not_found');
     projectOf(c, practice, who, file.project_id);
-    return c.body(Buffer.from(file.base64, 'base64'), 200, { 'Content-Type': file.mime_type });
+    const bytes = Buffer.from(file.base64, 'base64');
+    const headers = { 'Content-Type': file.mime_type, 'Accept-Ranges': 'bytes' };
+    const range = rangeOf(c.req.header('range'), bytes.length);
+    if (!range) return c.body(bytes, 200, headers);
+    const [first, last] = range;
+    if (first > last) return c.body(null, 416, { 'Content-Range': `bytes */${bytes.length}` });
+    const part = { ...headers, 'Content-Range': `bytes ${first}-${last}/${bytes.length}` };
+    return c.body(bytes.subarray(first, last + 1), 206, part);
   });
 };

@@ -1,5 +1,6 @@
 import type { Context } from 'hono';
 import { WrongRequest } from './checks';
+import { isLocked } from './coding/workflow';
 import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
 import type { Death, Place, Project, Role, User } from './state';
 import { withdrawalOf } from './supervision/oversight';
@@ -124,6 +125,21 @@ const base = (project: Project, death: Death) => ({
   updated_at: death.updated_at,
 });
 
+/** The submitted interview that counts for a death, and what this user may do with it. */
+function submissionOf({ state }: Practice, { user }: Who, project: Project, death: Death) {
+  const sent = [...state.interviews.values()].findLast(
+    (interview) => interview.death_id === death.death_id && interview.workflow_state !== 'history',
+  );
+  if (!sent) return {};
+  const isOwn = sent.user_id === user.user_id;
+  return {
+    va_sid: sent.va_sid,
+    submission: { va_sid: sent.va_sid, draft_id: isOwn ? sent.draft_id : null, submitted_at: sent.versions[0]?.at },
+    can_view_answers: isOwn || may(user, project, death, ...OVERSEES),
+    can_revise: isOwn && !isLocked(sent),
+  };
+}
+
 /** One case in full; somebody who only registers deaths gets no more than is needed to correct one. */
 export function caseDetail(practice: Practice, who: Who, project: Project, death: Death) {
   const { fields, fix } = death;
@@ -159,8 +175,11 @@ export function caseDetail(practice: Practice, who: Who, project: Project, death
     can_edit_identifiers: ACTIVE_STATES.includes(death.state),
     details_pending: false,
     ...interviewState(practice, who, death),
+    ...(who.via === 'browser' && submissionOf(practice, who, project, death)),
     ...(interviews && { prefill: prefillOf(death, who.user) }),
-    links: interviews ? { self, attempts: `${self}/attempts`, visit: `${self}/visit`, update } : { update },
+    links: interviews
+      ? { self, attempts: `${self}/attempts`, visit: `${self}/visit`, update, start_interview: '/api/v1/intake/drafts' }
+      : { update },
   };
 }
 

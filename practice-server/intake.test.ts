@@ -160,7 +160,7 @@ test('what the project, the role or the questionnaire does not allow is refused'
 test('somebody who only registers deaths gets the short answer', async () => {
   const { body } = await register(await signIn(server, PRACTICE.reporter));
   const update = `/api/v1/intake/deaths/${body.case.death_id}`;
-  expect(body.case).toEqual({ death_id: expect.any(String), unique_id: 'RIVER-0031', links: { update } });
+  expect(body.case).toEqual({ death_id: expect.any(String), unique_id: 'RIVER-0042', links: { update } });
 });
 
 test('of two copies of an unfinished interview the one saved later stays', async () => {

@@ -1,7 +1,10 @@
 import type { Context } from 'hono';
 import { PRACTICE } from './accounts';
 import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from './checks';
-import { isCoded } from './coding/workflow';
+import type { Signed } from './coding/caseWork';
+import { mayTake, projectOfCase } from './coding/rights';
+import { withTitle } from './coding/terms';
+import { countingCases, finalCause, queueOf, reviewOutcome } from './coding/workflow';
 import { atWork, bodyOf, newId, Refused, type Rooms, type Who } from './practice';
 import { newUser } from './seed';
 import type { Interview, MentorNote } from './state';
@@ -21,6 +24,8 @@ const DISTRICT = {
   project_id: 'RIVER',
   project_name: 'River villages',
 };
+
+const codedAt = ({ work }: Interview) => work.coder.final?.created_at ?? '';
 
 export const addMentoring: Rooms = (app, practice) => {
   const mentor = (c: Context): Who => {
@@ -101,14 +106,16 @@ export const addMentoring: Rooms = (app, practice) => {
     can_retract: note.author_id === reader.user.user_id,
     read: note.read,
   });
-  const coded = (c: Context): Interview[] => {
+  const districtCases = (c: Context) => {
     if (c.req.query('district') !== district_id) throw new Refused(404, 'not_found');
     const period = oneOf('30d', '90d', '12m', 'all')(c.req.query('period'), 'period');
     const since = practice.now() - DAYS[period] * 86_400_000;
-    return [...practice.state.interviews.values()].filter(
-      (interview) =>
-        interview.project_id === project_id && isCoded(interview) && Date.parse(interview.completed_at) >= since,
-    );
+    const cases = countingCases(practice.state).filter((interview) => interview.project_id === project_id);
+    const isBy = (userId: string, signed: Signed | null) =>
+      signed?.user_id === userId && Date.parse(signed.created_at) >= since;
+    const codedBy = (userId: string) =>
+      cases.filter(({ work }) => isBy(userId, work.coder.final)).sort((a, b) => codedAt(b).localeCompare(codedAt(a)));
+    return { cases, isBy, codedBy };
   };
   const coders = () =>
     [...practice.state.users.values()].filter((user) =>
@@ -121,31 +128,45 @@ export const addMentoring: Rooms = (app, practice) => {
   });
   app.get('/api/v1/mentor/coders', (c) => {
     mentor(c);
-    const cases = coded(c);
-    const rows = coders().map((user, index) => ({
-      coder_id: user.user_id,
-      label: user.name,
-      ready: 0,
-      coded: index === 0 ? cases.length : 0,
-      reviewed_agreed: 0,
-      reviewed_changed: 0,
-      not_codeable: 0,
-      recodes: 0,
-    }));
+    const { cases, isBy, codedBy } = districtCases(c);
+    const waiting = queueOf(practice.state, 'coder').filter((interview) => interview.project_id === project_id);
+    const rows = coders().map((user) => {
+      const coded = codedBy(user.user_id);
+      const reviewed = (outcome: string) => coded.filter((interview) => reviewOutcome(interview) === outcome).length;
+      const own = cases.flatMap(({ work }) => work.events).filter(({ user_id }) => user_id === user.user_id);
+      return {
+        coder_id: user.user_id,
+        label: user.name,
+        ready: waiting.filter((interview) => mayTake(practice.state, user, interview, 'coder')).length,
+        coded: coded.length,
+        reviewed_agreed: reviewed('agreed'),
+        reviewed_changed: reviewed('changed'),
+        not_codeable: cases.filter(({ work }) => isBy(user.user_id, work.not_codeable)).length,
+        recodes: cases
+          .flatMap(({ work }) => work.replaced)
+          .filter(({ assessment, why }) => why === 'recoded' && isBy(user.user_id, assessment)).length,
+        last_active: own
+          .map(({ at }) => at)
+          .sort()
+          .at(-1),
+      };
+    });
     return c.json({ coders: rows, names_visible: true, truncated: false });
   });
   app.get('/api/v1/mentor/coders/:id/cases', (c) => {
     const who = mentor(c);
-    const isFirst = coders()[0]?.user_id === c.req.param('id');
     const from = count(Number(c.req.query('after') ?? 0), 'after');
-    const cases = isFirst ? coded(c) : [];
+    const cases = districtCases(c).codedBy(c.req.param('id'));
     const notes = [...practice.state.mentorNotes.values()];
     return c.json({
       cases: cases.slice(from, from + PAGE).map((interview) => ({
         va_sid: interview.va_sid,
-        coded_at: interview.completed_at,
-        final_cod: interview.coding?.body.conclusive_cod ?? 'BA41',
-        review_outcome: 'not_reviewed',
+        coded_at: codedAt(interview),
+        final_cod: withTitle(
+          projectOfCase(practice.state, interview).coding.icd_classification,
+          finalCause(interview) ?? '',
+        ),
+        review_outcome: reviewOutcome(interview),
         notes: notes.filter((note) => note.va_sid === interview.va_sid).map((note) => noteReply(note, who)),
       })),
       next: cases.length > from + PAGE ? String(from + PAGE) : null,
@@ -179,16 +200,17 @@ export const addMentoring: Rooms = (app, practice) => {
     return c.json({ retracted: true });
   });
 
+  const isFor = ({ user }: Who, note: MentorNote) =>
+    practice.state.interviews.get(note.va_sid)?.work.coder.final?.user_id === user.user_id;
   app.get('/api/v1/mentor/feedback/mine', (c) => {
     const who = atWork(c, practice);
-    const isFirst = coders()[0] === who.user;
-    const notes = isFirst ? [...practice.state.mentorNotes.values()] : [];
+    const notes = [...practice.state.mentorNotes.values()].filter((note) => isFor(who, note));
     return c.json({ notes: notes.map((note) => noteReply(note, who)) });
   });
   app.post('/api/v1/mentor/feedback/:id/read', (c) => {
-    atWork(c, practice);
+    const who = atWork(c, practice);
     const note = practice.state.mentorNotes.get(c.req.param('id'));
-    if (!note) throw new Refused(404, 'not_found');
+    if (!note || !isFor(who, note)) throw new Refused(404, 'not_found');
     note.read = true;
     return c.json({ read: true });
   });

@@ -17,6 +17,7 @@ const WHO: [keyof typeof PRACTICE, string][] = [
   ['coder', 'codes in four projects, one in each coding mode'],
   ['secondCoder', 'codes in the same projects'],
   ['reviewer', 'reviews what they coded'],
+  ['busyCoder', 'holds a case in coding and one in review'],
   ['interviewerAndCoder', 'interviews and codes'],
   ['supervisor', 'supervises only'],
   ['trainingPending', 'has a training waiting'],

@@ -1,7 +1,8 @@
 import { PRACTICE } from './accounts';
 import type { CodingSettings, ProjectMode } from './coding/caseWork';
 import { hashPassword, type Practice, sha256 } from './practice';
-import { INSTRUMENT_VERSION, seedDeaths } from './seedDeaths';
+import { seedDeaths } from './seedDeaths';
+import { INSTRUMENT_VERSION } from './seeds/interviews';
 import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } from './state';
 
 // The made-up projects and people with which the practice server begins.
@@ -106,7 +107,7 @@ const projects = (): Project[] => [
       unit('h.south', 'South district'),
       unit('h.south.1', 'Fern block'),
     ],
-    extensions: ['social_autopsy'],
+    extensions: ['narration_language', 'social_autopsy'],
     coding: coding('masked_doris', { narrative_qa: true, social_autopsy: true }),
   }),
   project(gated, {
@@ -183,6 +184,8 @@ function users(): User[] {
     user(PRACTICE.accessBlocked, collects, { access_blocked: true }),
     user(PRACTICE.coder, everywhere('coder')),
     user(PRACTICE.secondCoder, everywhere('coder')),
+    user(PRACTICE.busyCoder, grants(flat, 'coder', 'reviewer')),
+    user(PRACTICE.surveyor, everywhere('interviewer')),
     user(PRACTICE.reviewer, everywhere('reviewer')),
     user(PRACTICE.supervisor, grants(flat, 'interview_supervisor')),
     user(PRACTICE.trainingPending, [...collects, ...grants(training, 'interviewer', 'death_reporter', 'coder')], {

@@ -10,10 +10,16 @@ import { addBrowserDrafts } from './browserDrafts';
 import { addBrowserIntake } from './browserIntake';
 import { addBrowserSessions } from './browserSessions';
 import { WrongRequest } from './checks';
+import { addAssessments } from './coding/assessments';
+import { addQualityPanels } from './coding/quality';
+import { addQueues } from './coding/queues';
+import { addCodingReference } from './coding/reference';
+import { addWorkspace } from './coding/workspace';
 import { addDeaths } from './deaths';
 import { addDefinitions } from './definitions';
 import { addDemo } from './demo';
 import { addDrafts } from './drafts';
+import { addHelp } from './help';
 import { addMe } from './me';
 import { addMentoring } from './mentoring';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
@@ -64,6 +70,12 @@ const ROOMS = [
   addRevisions,
   addSupervisedCases,
   addDecisions,
+  addQueues,
+  addWorkspace,
+  addQualityPanels,
+  addAssessments,
+  addCodingReference,
+  addHelp,
   addReleases,
   addBrowserSessions,
   addBrowserDrafts,

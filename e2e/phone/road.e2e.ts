@@ -37,6 +37,10 @@ async function sendNow(page: Page): Promise<void> {
   await expect(sheet).toBeHidden();
 }
 
+/** The practice data hold a surveyor's interviews from the start. */
+const sentByUs = async (practice: Practice, table: string) =>
+  (await practice.records(table)).filter(({ user_id }) => user_id !== PRACTICE.surveyor.userId);
+
 test('a death is registered and its interview held without the network; then everything arrives', async ({
   page,
   practice,
@@ -65,12 +69,12 @@ test('a death is registered and its interview held without the network; then eve
   await expect(page.getByRole('button', { name: /Unsent/ })).toBeHidden();
   const deaths = await practice.records('deaths');
   expect(deaths).toHaveLength(4);
-  const [interview, ...others] = await practice.records('interviews');
+  const [interview, ...others] = await sentByUs(practice, 'interviews');
   expect(others).toEqual([]);
   expect(interview).toMatchObject({ death_id: deaths.at(-1)?.death_id, outcome: 'completed' });
   expect(deaths.at(-1)).toMatchObject({ state: 'submitted', consent: { decision: 'granted' } });
   const answers = JSON.parse(String(interview?.answers_json));
-  const files = new Map((await practice.records('attachments')).map((file) => [file.attachment_id, file]));
+  const files = new Map((await sentByUs(practice, 'attachments')).map((file) => [file.attachment_id, file]));
   expect(files.size).toBe(2);
   expect(files.get(answers.Id10476_audio.id)?.sha256).toBe(createHash('sha256').update(sound).digest('hex'));
   const photo = Buffer.from(String(files.get(answers.imagenarr.id)?.base64), 'base64');
@@ -162,7 +166,7 @@ test('a family refuses: nothing that could name it is sent', async ({ page, prac
   await press(page, 'Save refusal');
   await sendNow(page);
 
-  const sent = await practice.records('interviews');
+  const sent = await sentByUs(practice, 'interviews');
   expect(sent.map(({ outcome, answers_json }) => [outcome, JSON.parse(String(answers_json))])).toEqual([
     ['refused', { refusal_age_group: '65_plus' }],
     ['refused', { Id10013: 'no' }],

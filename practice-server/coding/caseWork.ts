@@ -41,7 +41,7 @@ export interface Signed {
   created_at: string;
 }
 
-/** A cause is its code, a blank and its title. */
+/** Causes are ICD codes or expressions. */
 export interface Assessment extends Signed {
   immediate_cod: string | null;
   antecedent_cod: string | null;
@@ -70,8 +70,16 @@ export interface WorkflowEvent {
   at: string;
 }
 
+export interface Allocation {
+  user_id: string;
+  role: CodingRole;
+  at: string;
+  /** What a release brings back. */
+  before: { state: WorkflowState; coder: RoleWork };
+}
+
 export interface CaseWork extends Record<CodingRole, RoleWork> {
-  allocation: { user_id: string; role: CodingRole; at: string; returns_to: WorkflowState } | null;
+  allocation: Allocation | null;
   not_codeable: (Signed & { reason: string; other: string | null }) | null;
   /** Final assessments that no longer count, the oldest first. */
   replaced: { assessment: Assessment; why: 'recoded' | 'revised' }[];

@@ -7,6 +7,7 @@ import { dorisError, invalidInput } from '../../src/engines/icd11/dorisErrors';
 import { createDorisHandlers, type DorisHandlers, INVALID_REQUEST } from '../../src/engines/icd11/dorisHandlers';
 import { createOfflineEngine } from '../../src/engines/icd11/engineWrapper';
 import { GUIDANCE_ENDPOINTS, hasExactly } from '../../src/engines/icd11/guidance';
+import { judgeUnderlyingCause } from '../../src/engines/icd11/underlyingCause';
 import { createWhoEngineApi } from '../../src/engines/icd11/whoEngineApi';
 import { ApiError } from '../../src/model/errors';
 import { isRecord, type Json } from '../checks';
@@ -33,6 +34,12 @@ export async function practiceDoris(caseId = '', context: CodingContext = {}): P
       sha256(canonicalJson([caseId, certificate_digest, result_digest])),
     allowability: { index, context },
   });
+}
+
+/** Rejects with an `OfflineAllowabilityError` when the cause can't be the underlying one, or needs a confirmation. */
+export async function judgeCause(cause: string, context: CodingContext, save: Json): Promise<void> {
+  await engine.init();
+  await judgeUnderlyingCause(api, { index, context, confirmedBy: '' }, cause, save);
 }
 
 function dispatch(doris: DorisHandlers, endpoint: string, body: unknown): Promise<object> {

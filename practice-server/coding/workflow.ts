@@ -91,20 +91,23 @@ export interface UserAct extends Act {
 
 export function allocate(interview: Interview, act: UserAct): void {
   const { user_id, role, at } = act;
-  const isRecode = role === 'coder' && isCoded(interview);
-  interview.work.allocation = { user_id, role, at, returns_to: interview.workflow_state };
+  const { work } = interview;
+  const isRecode = role === 'coder' && isLocked(interview);
+  work.allocation = { user_id, role, at, before: { state: interview.workflow_state, coder: { ...work.coder } } };
+  if (work.reviewer.initial?.user_id !== user_id) work.reviewer = noRoleWork();
   if (role === 'reviewer') move(interview, 'reviewer_coding_started', 'reviewer_coding_in_progress', act);
   else move(interview, isRecode ? 'recode_started' : 'coding_started', 'coding_in_progress', act);
 }
 
-/** Gives a held case back. What its holder began is dropped, unless it belongs to an earlier final assessment. */
+/** Gives a held case back. What its holder began is dropped, except for a reviewer's first step. */
 export function release(interview: Interview, act: Act): void {
   const { work } = interview;
   if (!work.allocation) return;
-  const { role, returns_to } = work.allocation;
-  if (!work[role].final) work[role] = noRoleWork();
+  const { before } = work.allocation;
+  work.coder = before.coder;
+  work.reviewer = { ...noRoleWork(), initial: work.reviewer.initial };
   work.allocation = null;
-  move(interview, 'allocation_released', returns_to, act);
+  move(interview, 'allocation_released', before.state, act);
 }
 
 export const assessment = (act: UserAct, causes: Partial<Assessment>): Assessment => ({
@@ -149,6 +152,8 @@ export function saveFinal(
     move(interview, 'reviewer_finalized', 'reviewer_finalized', act);
   } else {
     work.not_codeable = null;
+    work.reviewer = noRoleWork();
+    work.smartva ??= { requested_at: act.at, failed: false };
     const next = hasReviewer(state, interview.project_id) ? 'reviewer_eligible' : 'coder_finalized';
     move(interview, 'coder_finalized', next, act);
   }
