@@ -1,8 +1,14 @@
 // The browser front end's screens, under the names by which the route files ask for them.
+import { deferred } from '../browser/shell/DeferredScreen';
+import { inTraining } from '../browser/training/inTraining';
+import { TRAINING_REPORTING_ROUTE, TRAINING_ROUTES } from '../server/training';
 import { ComingLater } from './ComingLater';
+import { RedirectWithParams } from './routeViews';
 
-export const WorkspaceScreen = ComingLater;
-export const CollectionScreen = ComingLater;
+export const WorkspaceScreen = deferred(async () => (await import('../browser/home/WorkspaceScreen')).WorkspaceScreen);
+export const CollectionScreen = deferred(
+  async () => (await import('../browser/collection/CollectionScreen')).CollectionScreen,
+);
 export const DeathRegistrationScreen = ComingLater;
 export const InterviewScreen = ComingLater;
 export const SettingsScreen = ComingLater;
@@ -14,12 +20,18 @@ export const MentoringScreen = ComingLater;
 export const StatisticsScreen = ComingLater;
 export const UsersScreen = ComingLater;
 export const WithdrawnCasesScreen = ComingLater;
-export const TrainingScreen = ComingLater;
-export const TrainingInterviewScreen = ComingLater;
-export const TrainingCaseScreen = ComingLater;
-export const TrainingFormScreen = ComingLater;
-export const TrainingRegisterScreen = ComingLater;
-export const TrainingReportingScreen = ComingLater;
-export const TrainingReviewScreen = ComingLater;
-export const TrainingReviewingScreen = ComingLater;
-export const TrainingReviewingCaseScreen = ComingLater;
+export const TrainingScreen = deferred(
+  async () => (await import('../browser/training/TrainingOverviewScreen')).TrainingOverviewScreen,
+);
+export const TrainingInterviewScreen = inTraining(
+  deferred(async () => (await import('../browser/training/TrainingInterview')).TrainingInterview),
+);
+export const TrainingCaseScreen = inTraining(CaseDetailScreen);
+export const TrainingFormScreen = inTraining(InterviewScreen);
+export const TrainingRegisterScreen = () => <RedirectWithParams pathname={TRAINING_REPORTING_ROUTE} />;
+export const TrainingReportingScreen = inTraining(DeathRegistrationScreen);
+export const TrainingReviewScreen = () => <RedirectWithParams pathname={TRAINING_ROUTES.review} />;
+export const TrainingReviewingScreen = deferred(
+  async () => (await import('../browser/home/WorkspaceScreen')).TrainingReviewScreen,
+);
+export const TrainingReviewingCaseScreen = TrainingReviewingScreen;

@@ -1,4 +1,5 @@
 // The browser front end's screens for the paths that it shares with the phone.
+import { deferred } from '../browser/shell/DeferredScreen';
 import { ComingLater } from './ComingLater';
 
 export const Home = ComingLater;
@@ -13,10 +14,12 @@ export const StandaloneSetup = ComingLater;
 export const Worklist = ComingLater;
 export const Case = ComingLater;
 export const Register = ComingLater;
-export const Coding = ComingLater;
-export const Reviewing = ComingLater;
+export const Coding = deferred(async () => (await import('../browser/home/WorkspaceScreen')).CodingScreen);
+export const Reviewing = deferred(async () => (await import('../browser/home/WorkspaceScreen')).ReviewingScreen);
 export const Workspace = ComingLater;
-export const TrainingCoding = ComingLater;
+export const TrainingCoding = deferred(
+  async () => (await import('../browser/home/WorkspaceScreen')).TrainingCodingScreen,
+);
 export const Revision = ComingLater;
 export const Supervision = ComingLater;
 export const SupervisorRevision = ComingLater;

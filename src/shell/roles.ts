@@ -198,7 +198,7 @@ export function projectActionItems(
   return items.filter(([offered]) => offered).map(([, item]) => item);
 }
 
-function isMentoring({ access, capabilities }: Permissions): boolean {
+export function isMentoring({ access, capabilities }: Permissions): boolean {
   const mentor = access.account?.mentor;
   return capabilities.mentoring === true || mentor?.member === true || (mentor?.admin_of.length ?? 0) > 0;
 }

@@ -1,3 +1,6 @@
+import { clearBrowserDraft } from '../../coding/browserDraft';
+import { clearAllScroll } from '../../coding/scrollMemory';
+import { browserSessionStore } from '../../platform/pageStorage';
 import { resetFirstHomeLoad } from '../../shell/roles';
 import { clearWebRecall } from '../../store/drafts/interviewerRecall';
 import { pageBuffer } from '../attachments/uploadBuffer';
@@ -10,6 +13,8 @@ export const browserTraces: BrowserTraces = {
   async wipe(userId) {
     clearKeptDrafts();
     clearWebRecall();
+    clearBrowserDraft();
+    clearAllScroll(browserSessionStore());
     resetFirstHomeLoad();
     await pageBuffer(userId)?.wipe();
   },

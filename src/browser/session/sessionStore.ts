@@ -1,5 +1,6 @@
 /** Who is signed in to this tab, and what lives as long as their session. */
 import { drainNotificationPages } from '../../accounts/notificationPages';
+import { setBrowserDraftOwner } from '../../coding/browserDraft';
 import { type DefinitionIdentity, identityKey } from '../../definitions/definitionIdentity';
 import type { VerifiedDefinition } from '../../definitions/formDefinitions';
 import { browserErrorText } from '../../kit/browserErrorText';
@@ -89,6 +90,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
     const loaded = result.authenticated ? result.bootstrap : undefined;
     const sameUser = before?.user.user_id === loaded?.user.user_id;
     const sameAccess = before && loaded && stableAccessJson(before.access) === stableAccessJson(loaded.access);
+    setBrowserDraftOwner(loaded?.user.user_id);
     change({
       ...(before && !sameUser && endSession()),
       ready: true,

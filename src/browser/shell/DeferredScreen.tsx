@@ -9,18 +9,18 @@ import { useAppState } from '../session/appState';
 import { Note, Paragraph } from './pageParts';
 import { WebShell } from './WebShell';
 
-export type ScreenLoader = () => Promise<ComponentType>;
+export type ScreenLoader<Props> = () => Promise<ComponentType<Props>>;
 
-/** Kept across visits, so that a page that has arrived once renders without the loading page. */
-const screens = new WeakMap<ScreenLoader, ComponentType>();
+/** By loader. Kept across visits, so that a page that has arrived once renders without the loading page. */
+const screens = new WeakMap<object, unknown>();
 
-function screenOf(load: ScreenLoader): ComponentType {
+function screenOf<Props>(load: ScreenLoader<Props>): ComponentType<Props> {
   const screen = screens.get(load) ?? lazy(async () => ({ default: await load() }));
   screens.set(load, screen);
-  return screen;
+  return screen as ComponentType<Props>;
 }
 
-export function DeferredScreen({ load }: { load: ScreenLoader }) {
+export function DeferredScreen<Props extends object>({ load, props }: { load: ScreenLoader<Props>; props: Props }) {
   // Texts are looked up while rendering, so a change of language has to render the whole page again.
   useAppState();
   const [attempt, setAttempt] = useState(0);
@@ -32,13 +32,15 @@ export function DeferredScreen({ load }: { load: ScreenLoader }) {
   return (
     <DownloadBoundary key={attempt} onRetry={retry}>
       <Suspense fallback={<LoadingScreen />}>
-        <Page />
+        <Page {...props} />
       </Suspense>
     </DownloadBoundary>
   );
 }
 
-export const deferred = (load: ScreenLoader) => () => <DeferredScreen load={load} />;
+export const deferred =
+  <Props extends object = object>(load: ScreenLoader<Props>) =>
+  (props: Props) => <DeferredScreen load={load} props={props} />;
 
 export class DownloadBoundary extends Component<{ onRetry: () => void; children?: ReactNode }> {
   override state = { failed: false };
