@@ -1,8 +1,8 @@
 import type { Context } from 'hono';
 import { WrongRequest } from './checks';
-import { isLocked } from './coding/workflow';
+import { counts, isCoded, isLocked } from './coding/workflow';
 import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
-import type { Death, Place, Project, Role, User } from './state';
+import type { Death, Interview, Place, Project, Role, User } from './state';
 import { withdrawalOf } from './supervision/oversight';
 
 // A registered death as the phone and the browser read it: as a case to visit, as a row of a list, as a form to correct.
@@ -183,6 +183,19 @@ export function caseDetail(practice: Practice, who: Who, project: Project, death
   };
 }
 
+function codingStatus(interview: Interview): string {
+  if (isCoded(interview)) return 'coded';
+  if (isLocked(interview)) return 'not_codeable';
+  return interview.workflow_state === 'ready_for_coding' ? 'awaiting_coding' : 'in_coding';
+}
+
+function codingState({ state }: Practice, { death_id }: Death) {
+  const interview = [...state.interviews.values()].find(
+    (other) => other.death_id === death_id && other.outcome === 'completed' && counts(state, other),
+  );
+  return interview && { va_sid: interview.va_sid, coding_status: codingStatus(interview) };
+}
+
 /** One line of the list of cases. It changes whenever the case in full does. */
 export const caseItem = (practice: Practice, who: Who, project: Project, death: Death) => ({
   ...base(project, death),
@@ -191,6 +204,14 @@ export const caseItem = (practice: Practice, who: Who, project: Project, death: 
   age_years: age(death),
   date_of_death: death.fields.date_of_death ?? null,
   village: death.fields.address_village_ward ?? null,
+  created_at: death.registered_at,
+  ...(death.fix && { latitude: death.fix.latitude, longitude: death.fix.longitude }),
+  registered_by_me: death.registered_by === who.user.user_id,
+  can_interview: may(who.user, project, death, 'interviewer'),
+  identifiers: identifiersOf(project, death),
+  can_edit_identifiers: ACTIVE_STATES.includes(death.state),
+  details_pending: false,
+  ...codingState(practice, death),
   ...interviewState(practice, who, death),
 });
 

@@ -352,7 +352,7 @@ export const addDeaths: Rooms = (app, practice) => {
         !!project &&
         !withdrawalOf(death) &&
         (projectId ? death.project_id === projectId : project.training === isTraining(c)) &&
-        may(who.user, project, death, 'interviewer', ...OVERSEES)
+        may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES)
       );
     };
     const visible = [...deaths.values()].filter(isVisible);

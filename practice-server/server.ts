@@ -20,6 +20,7 @@ import { addDefinitions } from './definitions';
 import { addDemo } from './demo';
 import { addDrafts } from './drafts';
 import { addHelp } from './help';
+import { addHome } from './home';
 import { addMe } from './me';
 import { addMentoring } from './mentoring';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
@@ -61,6 +62,7 @@ const ROOMS = [
   addAuth,
   addDemo,
   addMe,
+  addHome,
   addReferenceData,
   addDefinitions,
   addDeaths,

@@ -72,7 +72,7 @@ function codingBy(user: User, { work, coding, user_id, versions }: Interview) {
 
 const RECODABLE = ['reviewer_eligible', 'coder_finalized', 'not_codeable_by_coder'];
 
-function historyRow(practice: Practice, user: User, interview: Interview) {
+export function historyRow(practice: Practice, user: User, interview: Interview) {
   const coding = codingBy(user, interview);
   if (!coding) return undefined;
   const counted = !coding.stale && coding.refusal === undefined;
@@ -96,7 +96,7 @@ function page(c: Context, name: string, rows: Json[]) {
 }
 
 /** What a request for a list is about: a user in a role, some of their projects, and in training one of two queues. */
-function deskOf(c: Context, practice: Practice, role: CodingRole, projectId = c.req.query('project_id')) {
+export function deskOf(c: Context, practice: Practice, role: CodingRole, projectId = c.req.query('project_id')) {
   const { state } = practice;
   const { user } = atWork(c, practice);
   const { queue } = queryOf(c, { ...SCOPE, ...PAGING });

@@ -91,14 +91,14 @@ export function supervisionCase(practice: Practice, project: Project, death: Dea
   };
 }
 
-function scopeOf(c: Context, { state }: Practice, user: User): Death[] {
+export function scopeOf(c: Context, { state }: Practice, user: User): Death[] {
   return [...state.deaths.values()].filter((death) => {
     const project = state.projects.get(death.project_id);
     return project?.training === isTraining(c) && may(user, project, death, ...OVERSEES);
   });
 }
 
-function tileTests(practice: Practice) {
+export function tileTests(practice: Practice) {
   const now = practice.now();
   const withCandidates = new Set(candidatesOf([...practice.state.interviews.values()]).map(({ death_id }) => death_id));
   const isUndecided = (death: Death) =>
