@@ -10,7 +10,9 @@ export const CollectionScreen = deferred(
   async () => (await import('../browser/collection/CollectionScreen')).CollectionScreen,
 );
 export const DeathRegistrationScreen = ComingLater;
-export const InterviewScreen = ComingLater;
+export const InterviewScreen = deferred(
+  async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen,
+);
 export const SettingsScreen = ComingLater;
 export const OrganizationScreen = ComingLater;
 export const CaseDetailScreen = ComingLater;

@@ -10,11 +10,32 @@ import { useAppState } from '../session/appState';
 
 export function UiLanguageSwitcher() {
   const { uiLocale, chooseUiLocale } = useAppState();
-  const languages = useUiLanguages();
+  return (
+    <LanguageMenu
+      id={`ui-language-${useId()}`}
+      name={t('appLanguage')}
+      languages={useUiLanguages()}
+      current={uiLocale}
+      onSelect={(code) => chooseUiLocale(code).then(() => true)}
+    />
+  );
+}
+
+interface LanguageMenuProps {
+  /** The start of its element ids. */
+  id: string;
+  name: string;
+  languages: readonly { code: string; label: string; language?: string | undefined }[];
+  current: string;
+  busy?: boolean;
+  /** The menu closes when this gives true. */
+  onSelect(code: string): Promise<boolean>;
+}
+
+export function LanguageMenu({ id, name, languages, current, busy = false, onSelect }: LanguageMenuProps) {
   const { ui, typography } = useTheme();
   const [open, setOpen] = useState(false);
-  const id = useId();
-  const [menuId, triggerId] = [`ui-language-menu-${id}`, `ui-language-trigger-${id}`];
+  const [menuId, triggerId] = [`${id}-menu`, `${id}-trigger`];
 
   const close = useStableCallback(() => {
     setOpen(false);
@@ -36,10 +57,11 @@ export function UiLanguageSwitcher() {
     <View id={menuId}>
       <Touchable
         id={triggerId}
-        accessibilityLabel={t('appLanguage')}
-        accessibilityHint={languages.find(({ code }) => code === uiLocale)?.label ?? uiLocale}
-        accessibilityState={{ expanded: open }}
-        onPress={() => setOpen(!open)}
+        accessibilityLabel={name}
+        accessibilityHint={languages.find(({ code }) => code === current)?.label ?? current}
+        accessibilityState={{ expanded: open, busy }}
+        // Not `disabled`: it has to take the focus back when the menu closes.
+        onPress={() => busy || setOpen(!open)}
         style={[sheet.button, open && { backgroundColor: ui.accent }]}
       >
         <Text style={[typography.body, sheet.glyph, { color: ui.primary }]}>文A</Text>
@@ -47,7 +69,7 @@ export function UiLanguageSwitcher() {
       {open && (
         <View
           role="radiogroup"
-          aria-label={t('appLanguage')}
+          aria-label={name}
           style={[sheet.popover, { backgroundColor: ui.popover, borderColor: ui.border, boxShadow: ui.shadow }]}
         >
           {languages.map(({ code, label, language }) => (
@@ -55,8 +77,14 @@ export function UiLanguageSwitcher() {
               key={code}
               label={label}
               language={language}
-              selected={code === uiLocale}
-              onPress={() => chooseUiLocale(code).then(close, () => {})}
+              selected={code === current}
+              disabled={busy}
+              onPress={() =>
+                onSelect(code).then(
+                  (done) => done && close(),
+                  () => {},
+                )
+              }
             />
           ))}
         </View>

@@ -1,0 +1,164 @@
+/** One interview held as a draft on the server, or the revision of a submitted one. */
+import { type Href, useRouter } from 'expo-router';
+import { type ReactNode, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../kit/phone/phoneControls';
+import { Notice } from '../../kit/phone/phoneLists';
+import { Row } from '../../kit/phone/ui';
+import { useWhoFormTheme } from '../../kit/theme/formTheme';
+import { spacing, useTheme } from '../../kit/theme/theme';
+import { questionnaireLocales, t } from '../../language/i18n';
+import { useFormPackRevision } from '../../server/uiPacks';
+import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
+import { Note } from '../shell/pageParts';
+import { LanguageMenu } from '../shell/UiLanguageSwitcher';
+import { WebShell, type WebShellProps } from '../shell/WebShell';
+import { FORM_ELEMENT_ID, INTERVIEW_FORM_CSS, interviewUiTranslations } from './formSetup';
+import { InterviewCaseStrip, STICKY } from './InterviewCaseStrip';
+import {
+  AttachmentNotices,
+  ConsentStep,
+  RetryNotice,
+  RevisionReasons,
+  SavePrompt,
+  TaggedNote,
+  WelcomeCard,
+} from './interviewPanels';
+import { savedStatusText } from './interviewTexts';
+import { type InterviewProps, useInterview } from './useInterview';
+import { useInterviewOpening } from './useInterviewOpening';
+
+export function InterviewScreen() {
+  const { runtime, interview, ...page } = useInterviewOpening();
+  const router = useRouter();
+  if (interview.data) return <Interview interview={interview.data} {...page} />;
+  const failed = runtime.error ? runtime : interview;
+  const text = runtime.error ? `${t('interviewTitle')}: ${t('serverUnavailable')}` : interview.error?.text;
+  return (
+    <Page>
+      {text ? (
+        <>
+          <RetryNotice text={text} onRetry={failed.reload} />
+          <BackButton onPress={() => router.replace(page.returnRoute as Href)} />
+        </>
+      ) : (
+        <Note>{t('loading')}</Note>
+      )}
+    </Page>
+  );
+}
+
+function Page({ children, ...page }: WebShellProps) {
+  return (
+    <WebShell wide title={t('interviewTitle')} {...page}>
+      <View style={sheet.page}>
+        <ContextualHelpBanner screen="interview" />
+        {children}
+      </View>
+    </WebShell>
+  );
+}
+
+const BackButton = ({ onPress }: { onPress: () => void }) => (
+  <Row>
+    <Button size="sm" kind="secondary" label={t('backToCollection')} onPress={onPress} />
+  </Row>
+);
+
+/** Stays in view, so that a failed save is seen from the last question too. Questions scroll to just below it. */
+function TopBand({ children }: { children: ReactNode }) {
+  const { ui } = useTheme();
+  const [height, setHeight] = useState(0);
+  return (
+    <View
+      onLayout={({ nativeEvent }) => setHeight(Math.ceil(nativeEvent.layout.height))}
+      style={[STICKY, sheet.band, { backgroundColor: ui.page }]}
+    >
+      <style>{`#${FORM_ELEMENT_ID} * { scroll-margin-block: ${height + spacing.xs}px 72px; }`}</style>
+      {children}
+    </View>
+  );
+}
+
+function Interview(props: InterviewProps) {
+  const { bootstrap, detail, draftId, options, runtime, server, store } = props.interview;
+  const { attachments, saving, consent, revision, language, summary, welcomeNote, dismissWelcome, formProps } =
+    useInterview(props);
+  const { locale } = language;
+  const theme = useWhoFormTheme();
+  const packRevision = useFormPackRevision();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
+  const uiTranslations = useMemo(() => interviewUiTranslations(runtime), [runtime, packRevision]);
+  const errorLine = saving.error !== '' && <Notice tone="error">{saving.error}</Notice>;
+  if (language.isForbidden) return <Page>{errorLine}</Page>;
+
+  const locales = questionnaireLocales(options.available_locales);
+  const menu = locales.length > 0 && (
+    <LanguageMenu
+      id="questionnaire-language"
+      name={t('formLanguage')}
+      languages={locales}
+      current={locale}
+      busy={saving.busy}
+      onSelect={language.select}
+    />
+  );
+  return (
+    <Page title={t(server ? 'interviewTitle' : 'revisionTitle')} headerAction={menu || undefined}>
+      <style>{INTERVIEW_FORM_CSS}</style>
+      <TopBand>
+        {consent.isRefused ? (
+          <BackButton onPress={saving.leaveToCollection} />
+        ) : (
+          <InterviewCaseStrip
+            showLiveSummary
+            prefill={detail.draft.death_id || !server ? detail.prefill : undefined}
+            uniqueId={detail.draft.unique_id}
+            locationLabel={props.interview.location}
+            saveStatus={server && savedStatusText(saving.saved)}
+            answers={summary}
+            onBack={saving.leaveToCollection}
+          />
+        )}
+        <SavePrompt saving={saving} loginUrl={bootstrap.links.login} />
+        {errorLine}
+        <AttachmentNotices attachments={attachments} />
+      </TopBand>
+      {!server && !props.bySupervisor && <RevisionReasons revision={revision} busy={saving.busy} />}
+      {language.englishFallback && <Note>{t('questionnaireEnglishFallback')}</Note>}
+      {props.interview.adopted && <TaggedNote testID="form-adopted-notice">{t('formDefinitionAdopted')}</TaggedNote>}
+      {attachments.unavailable && (
+        <TaggedNote testID="web-attachments-unavailable">{t('webAttachmentsUnavailable')}</TaggedNote>
+      )}
+      {consent.isAsking || consent.isRefused ? (
+        <ConsentStep consent={consent} saving={saving} locale={locale} />
+      ) : saving.overtaken ? null : welcomeNote ? (
+        <WelcomeCard note={welcomeNote} onStart={dismissWelcome} />
+      ) : (
+        <View id={FORM_ELEMENT_ID} style={sheet.form}>
+          <runtime.WhoVaForm
+            key={`${locale}:${consent.reverts}`}
+            theme={theme}
+            instrument={language.instrument}
+            locale={locale}
+            showEnglish={locale !== 'en'}
+            uiTranslations={uiTranslations}
+            draftId={draftId}
+            draftStore={store}
+            autoSaveDraftIntervalMs={saving.sessionEnded || saving.saveHeld ? false : undefined}
+            lockedQuestionNames={detail.prefill?.lockedQuestionNames}
+            platform={attachments.platform}
+            {...formProps}
+          />
+        </View>
+      )}
+      {consent.whoNo.dialog}
+    </Page>
+  );
+}
+
+const sheet = StyleSheet.create({
+  page: { width: '100%', maxWidth: 1120, alignSelf: 'center', gap: spacing.xs },
+  band: { gap: spacing.xxs },
+  form: { width: '100%', minWidth: 0 },
+});

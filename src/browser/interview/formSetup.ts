@@ -1,0 +1,35 @@
+// The texts and style rules with which the page hosts the questionnaire form.
+import { formUiTranslations } from '../../server/uiPacks';
+import type { WhoRuntime } from '../whoRuntimeLoader';
+
+export const FORM_ELEMENT_ID = 'tamsel-who-form-theme';
+const FORM = `#${FORM_ELEMENT_ID}`;
+
+export const INTERVIEW_FORM_CSS = `
+${FORM} [stroke="#004687"] { stroke: var(--rud-2022-web-color-brand-deep); }
+${FORM} :is([stroke="#ffffff"], [stroke="#fff"]) { stroke: var(--rud-2022-web-color-on-accent); }
+@media (max-width: 767px) {
+  ${FORM} :has([data-testid="form-footer"]) { overflow: visible; }
+  ${FORM} [data-testid="form-footer"] {
+    position: sticky;
+    bottom: 0;
+    z-index: 10;
+    background: var(--rud-2022-web-color-surface);
+    border-top: 1px solid var(--rud-2022-web-color-border);
+  }
+  ${FORM} [data-testid="form-footer"], #tamsel-interview-case-strip {
+    width: 100vw;
+    margin-inline: calc(50% - 50vw);
+    border-radius: 0;
+  }
+}`;
+
+export function interviewUiTranslations(core: WhoRuntime) {
+  const tables = {
+    en: {},
+    ...formUiTranslations(core.WHO_VA_BUILT_IN_UI_TRANSLATIONS, core.ENGLISH_UI_MESSAGE_TEMPLATES),
+  };
+  return Object.fromEntries(
+    Object.entries(tables).map(([locale, table]) => [locale, { ...table, moreSectionsNote: '' }]),
+  );
+}

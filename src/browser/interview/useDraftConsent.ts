@@ -1,0 +1,129 @@
+// The respondent's consent to a server draft, and its refusal: by a consent record, or by a "no" in the questionnaire.
+import { useState } from 'react';
+import { fetchProjectConsentConfig } from '../../interview/consent/projectConsentConfig';
+import { useRespondentConsent } from '../../interview/consent/useRespondentConsent';
+import { useWhoNoConfirm } from '../../interview/consent/useWhoNoConfirm';
+import { createChecks } from '../../lib/check';
+import { useLoad } from '../../lib/useLoad';
+import type { ConsentEnvelope } from '../../model/consent';
+import type { Answers } from '../../model/draft';
+import { ApiError } from '../../model/errors';
+import { requestClientJson } from '../../server/api';
+import { getDraftConsent, postDraftConsent } from '../../server/browser/consentRequests';
+import { submitDraft } from '../../server/browser/intakeRequests';
+import { CONSENT_QUESTION, isRefused } from '../../store/consent/consentAnswers';
+import { readDraft } from './draftOpening';
+import { OTHER_SECTION } from './draftSections';
+import type { OpenInterview } from './interviewLoading';
+import { interviewErrorText } from './interviewTexts';
+import type { DraftSaving } from './useDraftSaving';
+
+const is = createChecks(() => new ApiError(200, 'malformed_response'));
+const consentStatus = is.shape({
+  consent_required: is.boolean,
+  decision: is.lenient(is.oneOf('granted', 'refused')),
+  client_draft_id: is.lenient(is.string),
+});
+
+export type DraftConsent = ReturnType<typeof useDraftConsent>;
+
+export function useDraftConsent({ bootstrap, detail, draftId, server }: OpenInterview, saving: DraftSaving) {
+  const { csrf, links } = bootstrap;
+  const drafts = links.intakeDrafts;
+  const refusal = useRespondentConsent();
+  const [reverts, setReverts] = useState(0);
+  const readConfig = () => fetchProjectConsentConfig(detail.draft.project_id, csrf);
+
+  const consent = useLoad(
+    server ? [server] : null,
+    async (isCurrent) => {
+      const status = consentStatus(await getDraftConsent(drafts, draftId, csrf), 'reply');
+      const config = status.consent_required && !status.decision ? await readConfig() : null;
+      if (isCurrent()) {
+        const answers = detail.envelope.data ?? {};
+        if (isRefused(answers, status.decision)) server?.enterRefusal();
+        // Read again after a refused submission, it must not take back a "no" given since the draft was opened.
+        if (!refusal.whoRefused) refusal.restoreFrom(answers);
+      }
+      return { status, config };
+    },
+    { errorText: interviewErrorText },
+  );
+  const status = consent.data?.status;
+  const consentRefused = status?.decision === 'refused';
+
+  const whoNo = useWhoNoConfirm({
+    onConfirmed() {
+      server?.holdNo(false);
+      server?.enterRefusal();
+      refusal.setWhoRefused(true);
+      void saving.controller.current?.saveDraft();
+    },
+    // The form is rebuilt from the server's draft, so that must have the answers given since the last save.
+    onReverted: () =>
+      void saving.attempt(async () => {
+        await saving.save();
+        setReverts((count) => count + 1);
+      }),
+  });
+
+  const recordConsent = (record: ConsentEnvelope) =>
+    saving.attempt(async (isCurrent) => {
+      const next = consentStatus(await postDraftConsent(drafts, draftId, record, csrf), 'reply');
+      if (next.decision === 'refused') server?.enterRefusal();
+      if (next.decision === 'granted' && consentRefused) await server?.resumeAfterConsentGrant();
+      // The panel stays until the page has reloaded; a form in between would take answers that go nowhere.
+      if (next.decision === 'granted') return isCurrent() && saving.reloadPage();
+      consent.update((held) => ({ ...held, status: next }));
+      refusal.setChangingConsent(false);
+    });
+
+  /** The draft as the server has it once everything is saved. */
+  async function savedDraft() {
+    await server?.flush();
+    return readDraft(drafts, draftId, csrf);
+  }
+
+  const saveRefusal = (refusalData: (answers: Answers) => Answers) =>
+    saving.attempt(async (isCurrent) => {
+      const { draft, envelope } = await savedDraft();
+      const completion = { valid: true, issues: [], data: refusalData(envelope.data ?? {}) };
+      await submitDraft(drafts, draftId, completion, csrf, draft.updated_at);
+      if (isCurrent()) saving.finish({ submitted: '1' });
+    });
+
+  const reopenConsent = () =>
+    saving.attempt(async () => {
+      const config = await readConfig();
+      consent.update((held) => ({ ...held, config }));
+      refusal.setChangingConsent(true);
+    });
+
+  const grantWhoConsent = () =>
+    saving
+      .attempt(async (isCurrent) => {
+        const { draft } = await savedDraft();
+        const sections = { [OTHER_SECTION]: { [CONSENT_QUESTION]: 'yes' } };
+        const json = { sections, resume_refused: true, if_updated_at: draft.updated_at };
+        await requestClientJson(`${drafts}/${encodeURIComponent(draftId)}`, { method: 'PATCH', json, csrf });
+        if (isCurrent()) saving.reloadPage();
+      })
+      .then(() => refusal.setConfirmWhoGrant(false));
+
+  const isNeeded = server !== undefined && (!status || (status.consent_required && !status.decision));
+  return {
+    ...refusal,
+    ...refusal.refusalHandlers({ consentRefused, saveRefusal, reopenConsent, grantWhoConsent }),
+    status,
+    config: consent.data?.config,
+    loadError: consent.error?.text,
+    reload: consent.reload,
+    isAsking: isNeeded || refusal.changingConsent,
+    isRefused: consentRefused || refusal.whoRefused,
+    /** Incremented when the form has to be rebuilt. */
+    reverts,
+    whoNo,
+    recordConsent,
+    grantWhoConsent,
+  };
+}

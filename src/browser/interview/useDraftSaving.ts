@@ -1,0 +1,228 @@
+// Whether an open interview has unsaved answers, and saving them on every way out.
+import type { DraftController } from '@corvelle/quellform/browser';
+import { type Href, useRouter } from 'expo-router';
+import { useEffect, useRef } from 'react';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { useAction } from '../../kit/useAction';
+import { t } from '../../language/i18n';
+import { useStore } from '../../lib/createStore';
+import { isRecord } from '../../lib/guards';
+import { useLatest } from '../../lib/useLatest';
+import { useStableCallback } from '../../lib/useStableCallback';
+import type { Answers } from '../../model/draft';
+import { ApiError, NetworkError } from '../../model/errors';
+import { isSignedOutError } from '../../server/api';
+import { ErrorCode } from '../../server/errorCodes';
+import { useAppState } from '../session/appState';
+import { guardedNavigate } from '../shell/navigationGuard';
+import { useNavigationGuard } from '../shell/useNavigationGuard';
+import { draftReloadUrl } from './draftReload';
+import type { OpenInterview } from './interviewLoading';
+import { interviewErrorText, revisionErrorText } from './interviewTexts';
+import type { FinalSave } from './useInterviewOpening';
+
+interface SavingInputs {
+  interview: OpenInterview;
+  returnRoute: string;
+  onClosed(save: FinalSave): void;
+  sendAttachments(): Promise<unknown>;
+}
+
+interface Edits {
+  unsaved: boolean;
+  latest?: Answers;
+  /** The canonical text of the answers as they were last saved. */
+  savedText: string;
+  /** The form could not read its draft, and silently saves nothing until it has. */
+  blocked?: boolean;
+  /** The page is on its way out by its own doing; one more save would undo that. */
+  ended: boolean;
+}
+
+const ignore = () => {};
+
+const canonicalText = (answers: Answers): string =>
+  JSON.stringify(answers, (_, value: unknown) =>
+    isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
+  );
+
+export type DraftSaving = ReturnType<typeof useDraftSaving>;
+
+export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachments }: SavingInputs) {
+  const { bootstrap, detail, draftId, runtime, saveState, server } = interview;
+  const { change } = saveState;
+  const state = useStore(saveState);
+  const { onBeforeLock } = useAppState();
+  const router = useRouter();
+  const action = useAction();
+  const mounted = useLatest();
+  const controller = useRef<DraftController>(undefined);
+  const edits = useRef<Edits>(undefined);
+  edits.current ??= { unsaved: false, savedText: canonicalText(detail.envelope.data ?? {}), ended: false };
+  const edit = edits.current;
+  const textOf = server ? interviewErrorText : revisionErrorText;
+
+  /** The form's `saveDraft` never rejects; only the flush tells whether the server has the answers. */
+  async function save(): Promise<void> {
+    if (edit.ended) return;
+    if (edit.blocked && edit.unsaved) throw new NetworkError();
+    await controller.current?.saveDraft();
+    await server?.flush();
+  }
+
+  /** Before the form goes away: a running recording becomes its answer first. */
+  async function saveAll(): Promise<void> {
+    await runtime.finishRecordings();
+    await save();
+  }
+
+  function report(error: unknown, text: (error: unknown) => string = textOf): void {
+    const isStale = error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;
+    const hasPrompt = (isStale && server?.heldStaleChange()) || (isSignedOutError(error) && server?.isSignedOut());
+    if (!hasPrompt) change({ error: text(error) });
+  }
+
+  /** One action at a time; its failure goes into the error line. */
+  const attempt = (work: (isCurrent: () => boolean) => Promise<unknown>, text?: (error: unknown) => string) =>
+    action.run(async () => {
+      change({ error: '' });
+      await work(mounted.watch()).catch((error: unknown) => report(error, text));
+    });
+
+  function isDirty(): boolean {
+    if (edit.ended) return false;
+    if (runtime.hasUnfinishedAttachments()) return true;
+    if (!edit.unsaved) return false;
+    return !server || saveState.get().saveFailed || !edit.latest || canonicalText(edit.latest) !== edit.savedText;
+  }
+
+  async function saveForLeaving(): Promise<boolean> {
+    try {
+      await saveAll();
+      if (server || !edit.unsaved) return true;
+      change({ error: t('revisionUnsavedWarning') });
+    } catch (error) {
+      change({ saveFailed: true });
+      report(error);
+    }
+    return false;
+  }
+  useNavigationGuard(isDirty, saveForLeaving, () => saveState.get().saveFailed);
+
+  // Nothing waits here: a page that is being closed gets no further turn.
+  const saveNow = useStableCallback(() => {
+    if (edit.ended) return;
+    void controller.current?.saveDraft();
+    server?.flush().catch(ignore);
+  });
+  const beforeLock = useStableCallback(() => saveAll().then(sendAttachments));
+  const close = useStableCallback(() => {
+    server?.dispose();
+    if (server) onClosed({ userId: bootstrap.user.user_id, run: save });
+  });
+  useEffect(() => {
+    const ended = new AbortController();
+    // Captured, so that text that is still being typed has become an answer when the guard is asked.
+    const options = { signal: ended.signal, capture: true };
+    window.addEventListener('beforeunload', saveNow, options);
+    window.addEventListener('pagehide', saveNow, options);
+    document.addEventListener('visibilitychange', () => document.visibilityState === 'hidden' && saveNow(), options);
+    const removeHook = onBeforeLock(beforeLock);
+    return () => {
+      ended.abort();
+      removeHook();
+      close();
+    };
+  }, [saveNow, beforeLock, close, onBeforeLock]);
+
+  function reloadPage(): void {
+    edit.ended = true;
+    window.location.replace(draftReloadUrl(window.location.href, draftId));
+  }
+
+  const staleChange = state.overtaken ?? (state.saveHeld ? server?.heldStaleChange()?.change : undefined);
+  return {
+    ...state,
+    staleChange,
+    busy: action.busy,
+    controller,
+    latestAnswers: () => edit.latest,
+    save,
+    saveAll,
+    attempt,
+    reloadPage,
+    showError: (error: string) => change({ error }),
+
+    leaveToCollection: () => guardedNavigate(() => router.replace(returnRoute as Href)),
+    /** Leaves without the guard, once the interview is done with. */
+    finish(params: Record<string, string> = {}): void {
+      edit.ended = true;
+      router.replace({ pathname: returnRoute, params } as Href);
+    },
+
+    noteRestored(restored: boolean): void {
+      edit.blocked = !restored;
+    },
+    noteChange(answers: Answers): void {
+      edit.unsaved = true;
+      edit.latest = answers;
+    },
+    // The last controller is kept: it still saves after its form has gone.
+    onDraftController: useStableCallback((next?: DraftController) => {
+      controller.current = next ?? controller.current;
+    }),
+    onDraftSaved({ data }: { data: Answers }): void {
+      if (!server) return;
+      edit.savedText = canonicalText(data);
+      if (edit.latest && canonicalText(edit.latest) === edit.savedText) edit.unsaved = false;
+      if (saveState.get().saveFailed) change({ saveFailed: false });
+    },
+    onDraftError(error: unknown): void {
+      const hasPrompt = server?.isSignedOut() || server?.isSaveHeld();
+      const text = server ? browserErrorText : revisionErrorText;
+      change({ saveFailed: true, ...(!hasPrompt && { error: text(error) }) });
+    },
+
+    resume: () =>
+      attempt(async () => {
+        try {
+          await server?.resume();
+          change({ saveFailed: false, sessionEnded: false });
+        } catch (error) {
+          // Once signed in again, a save that fails is reported by the store.
+          if (server?.isSignedOut()) change({ error: t('sessionEndedStillOut') });
+          else change({ sessionEnded: false });
+          if (error instanceof TypeError) change({ error: browserErrorText(error) });
+        }
+      }),
+    retrySave: () =>
+      attempt(async () => {
+        change({ saveHeld: false });
+        await server?.retrySave().then(() => change({ saveFailed: false }), ignore);
+      }),
+    keepNewer(): void {
+      if (state.overtaken) {
+        server?.discardOvertakenAnswers();
+        change({ overtaken: undefined, error: '' });
+      } else {
+        server?.keepNewerVersion();
+        change({ saveHeld: false });
+        reloadPage();
+      }
+    },
+    keepMine: () =>
+      attempt(async (isCurrent) => {
+        if (state.overtaken) {
+          // biome-ignore lint/correctness/useHookAtTopLevel: a method of the store, not a hook
+          await server?.useOvertakenAnswers();
+          if (isCurrent()) reloadPage();
+          return;
+        }
+        // Automatic saves are off while the choice is open, so the store lacks what was typed since.
+        await controller.current?.saveDraft();
+        change({ saveHeld: false });
+        // biome-ignore lint/correctness/useHookAtTopLevel: a method of the store, not a hook
+        await server?.useMyAnswers().then(() => change({ saveFailed: false }), ignore);
+      }),
+  };
+}

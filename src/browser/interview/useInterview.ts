@@ -1,0 +1,182 @@
+// One open interview: joins its form to saving, consent, attachments, language and submission.
+import type {
+  RestoreStatus,
+  ServerProblem,
+  UniversalWhoVaSession,
+  ValidationResult,
+} from '@corvelle/quellform/browser';
+import { useRef, useState } from 'react';
+import { systemAnswers } from '../../interview/revision/revisionRules';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { t } from '../../language/i18n';
+import { useStableCallback } from '../../lib/useStableCallback';
+import type { Answers } from '../../model/draft';
+import { ApiError } from '../../model/errors';
+import { ErrorCode } from '../../server/errorCodes';
+import { agreeConsentOnPage, isRefused } from '../../store/consent/consentAnswers';
+import { recallFromData, writeWebRecall } from '../../store/drafts/interviewerRecall';
+import { attachmentIdOf } from '../attachments/attachmentPlatform';
+import { useInterviewAttachments } from '../attachments/useInterviewAttachments';
+import { useAppState } from '../session/appState';
+import { summaryAnswers } from './caseSummary';
+import { readFormOptions } from './draftOpening';
+import { type OpenInterview, translatedResolvedInstrument } from './interviewLoading';
+import { interviewErrorText, submissionProblems } from './interviewTexts';
+import { submitInterview, submittedParams } from './submission';
+import { useDraftConsent } from './useDraftConsent';
+import { type DraftSaving, useDraftSaving } from './useDraftSaving';
+import type { FinalSave } from './useInterviewOpening';
+import { useRevisionSending } from './useRevisionSending';
+
+export interface InterviewProps {
+  interview: OpenInterview;
+  bySupervisor: boolean;
+  returnRoute: string;
+  onClosed(save: FinalSave): void;
+}
+
+function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving) {
+  const { bootstrap, detail, resolved, server, store } = interview;
+  const { chooseUiLocale } = useAppState();
+  const [shown, setShown] = useState({ locale: interview.locale, ...interview.displayed });
+  const [isForbidden, setForbidden] = useState(false);
+
+  async function switchTo(locale: string, isCurrent: () => boolean): Promise<void> {
+    if (locale === shown.locale) return chooseUiLocale(locale);
+    await saving.saveAll();
+    const options = await readFormOptions(detail.draft.project_id, bootstrap.csrf);
+    const displayed = await translatedResolvedInstrument(resolved, locale, options, bootstrap.csrf);
+    if (!isCurrent()) return;
+    store.setLocaleMetadata(locale, options.translation_versions?.[locale] ?? 0);
+    await saving.save();
+    if (isCurrent()) await chooseUiLocale(locale);
+    setShown({ locale, ...displayed });
+  }
+
+  /** True when the language was switched. */
+  async function select(locale: string): Promise<boolean> {
+    let switched = false;
+    await saving.attempt(async (isCurrent) => {
+      const before = server?.getLocaleMetadata();
+      try {
+        await switchTo(locale, isCurrent);
+        switched = true;
+      } catch (error) {
+        if (before) server?.restoreLocaleMetadata(before);
+        // Unsaved answers and a revision live only in the form: it stays for them.
+        const isSaved = server !== undefined && !interview.saveState.get().saveFailed;
+        if (isSaved && error instanceof ApiError && [401, 403].includes(error.status)) setForbidden(true);
+        throw error;
+      }
+    }, browserErrorText);
+    return switched;
+  }
+
+  return { ...shown, isForbidden, select };
+}
+
+export function useInterview({ interview, bySupervisor, returnRoute, onClosed }: InterviewProps) {
+  const { bootstrap, detail, draftId, runtime, server } = interview;
+  const [summary, setSummary] = useState(() => summaryAnswers(interview.answers));
+  const [welcomeNote, setWelcomeNote] = useState(interview.welcomeNote);
+  const [serverProblems, setServerProblems] = useState<ServerProblem[]>();
+  const form = useRef<UniversalWhoVaSession>(undefined);
+  /** The form's answers as last seen, once it has loaded the draft. */
+  const seen = useRef<Answers>(undefined);
+
+  const attachments = useInterviewAttachments({
+    web: runtime,
+    userId: bootstrap.user.user_id,
+    draftId: server && draftId,
+    draftsEndpoint: bootstrap.links.intakeDrafts,
+    csrf: bootstrap.csrf,
+    labelFor,
+  });
+  const saving = useDraftSaving({ interview, returnRoute, onClosed, sendAttachments: attachments.send });
+  const consent = useDraftConsent(interview, saving);
+  const revision = useRevisionSending(interview, saving, bySupervisor);
+  const language = useQuestionnaireLanguage(interview, saving);
+
+  function labelFor(id: string): string | undefined {
+    const answers = saving.latestAnswers() ?? detail.envelope.data ?? {};
+    const question = language.instrument.questions.find(({ name }) => attachmentIdOf(answers[name]) === id);
+    const label = question && runtime.localizeText(question.label, language.locale, question.name);
+    return label?.replace(/<[^>]*>/g, '').trim() || undefined;
+  }
+
+  const onReady = useStableCallback((session: UniversalWhoVaSession) => {
+    form.current = session;
+    seen.current = undefined;
+    consent.whoNo.onReady(session);
+  });
+
+  const onDraftRestored = useStableCallback(({ status }: { status: RestoreStatus }) => {
+    saving.noteRestored(status !== 'error');
+    seen.current = form.current?.data;
+    if (server) agreeConsentOnPage(form.current, consent.status?.decision);
+  });
+
+  const onChange = useStableCallback((answers: Answers) => {
+    if (server) {
+      // Before the dialog opens, or the next automatic save would send the "no".
+      if (isRefused(answers)) server.holdNo(true);
+      if (!consent.whoNo.onChange(answers)) return;
+      saving.noteChange(answers);
+      writeWebRecall(bootstrap.user.user_id, recallFromData(answers));
+    } else if (seen.current && seen.current !== answers) {
+      // The form also reports loading its draft and moving between sections; neither is an edit.
+      revision.noteChange();
+      saving.noteChange(answers);
+    }
+    setSummary((held) => summaryAnswers(answers, held));
+    if (!seen.current) return;
+    seen.current = answers;
+    if (server) agreeConsentOnPage(form.current, consent.status?.decision);
+  });
+
+  async function submit(completion: ValidationResult, isCurrent: () => boolean): Promise<void> {
+    setServerProblems(undefined);
+    if (!server) {
+      await saving.save();
+      return revision.send(completion, isCurrent);
+    }
+    try {
+      const submission = { bootstrap, draftId, server, save: saving.save, sendAttachments: attachments.send };
+      const outcome = await submitInterview(submission, completion);
+      if ('waiting' in outcome) saving.showError(t('webAttachmentsSubmitWaiting', { count: outcome.waiting }));
+      else if (isCurrent()) saving.finish(submittedParams(outcome.reply));
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      if (error.code === ErrorCode.CONSENT_REQUIRED) void consent.reload();
+      if (error.status !== 422) throw error;
+      setServerProblems(submissionProblems(error));
+      saving.controller.current?.showProblems();
+    }
+  }
+  const submitErrorText =
+    server && ((error: unknown) => interviewErrorText(error, language.instrument, language.locale));
+
+  return {
+    attachments,
+    saving,
+    consent,
+    revision,
+    language,
+    summary,
+    welcomeNote,
+    dismissWelcome: () => setWelcomeNote(''),
+    formProps: {
+      // The form restores none of these from a draft, and would move the interview to the day it was reopened.
+      initialData: systemAnswers(saving.latestAnswers() ?? interview.answers, language.instrument),
+      serverProblems,
+      onReady,
+      onChange,
+      onDraftRestored,
+      onDraftController: saving.onDraftController,
+      onDraftSaved: saving.onDraftSaved,
+      onDraftError: saving.onDraftError,
+      onComplete: (completion: ValidationResult) =>
+        void saving.attempt((isCurrent) => submit(completion, isCurrent), submitErrorText),
+    },
+  };
+}
