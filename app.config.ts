@@ -83,7 +83,11 @@ const config: ExpoConfig = {
     ...(TAMSEL_VARIANT && { appVariant: TAMSEL_VARIANT }),
     ...(TAMSEL_DISTRIBUTION && { tamselDistribution: TAMSEL_DISTRIBUTION }),
   },
-  experiments: { baseUrl: preview ? '/phone/app' : '/app' },
+  experiments: {
+    baseUrl: preview ? '/phone/app' : '/app',
+    // By default whatever two lazy pages share, such as the form engine, goes into a file of the first load.
+    chunking: { mode: preview ? 'legacy' : 'granular' },
+  },
 };
 
 export default config;
