@@ -1,6 +1,7 @@
 import { useEffect, useId, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { MenuChoiceRow } from '../../kit/choices';
+import { Icon, icons } from '../../kit/icons';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
@@ -12,7 +13,8 @@ export function UiLanguageSwitcher() {
   const { uiLocale, chooseUiLocale } = useAppState();
   return (
     <LanguageMenu
-      id={`ui-language-${useId()}`}
+      id="ui-language"
+      idSuffix={`-${useId()}`}
       name={t('appLanguage')}
       languages={useUiLanguages()}
       current={uiLocale}
@@ -24,6 +26,7 @@ export function UiLanguageSwitcher() {
 interface LanguageMenuProps {
   /** The start of its element ids. */
   id: string;
+  idSuffix?: string;
   name: string;
   languages: readonly { code: string; label: string; language?: string | undefined }[];
   current: string;
@@ -32,10 +35,18 @@ interface LanguageMenuProps {
   onSelect(code: string): Promise<boolean>;
 }
 
-export function LanguageMenu({ id, name, languages, current, busy = false, onSelect }: LanguageMenuProps) {
-  const { ui, typography } = useTheme();
+export function LanguageMenu({
+  id,
+  idSuffix = '',
+  name,
+  languages,
+  current,
+  busy = false,
+  onSelect,
+}: LanguageMenuProps) {
+  const { ui } = useTheme();
   const [open, setOpen] = useState(false);
-  const [menuId, triggerId] = [`${id}-menu`, `${id}-trigger`];
+  const [menuId, triggerId] = [`${id}-menu${idSuffix}`, `${id}-trigger${idSuffix}`];
 
   const close = useStableCallback(() => {
     setOpen(false);
@@ -64,7 +75,8 @@ export function LanguageMenu({ id, name, languages, current, busy = false, onSel
         onPress={() => busy || setOpen(!open)}
         style={[sheet.button, open && { backgroundColor: ui.accent }]}
       >
-        <Text style={[typography.body, sheet.glyph, { color: ui.primary }]}>文A</Text>
+        {/* "文A" as a drawing: many computers have no font for its first letter. */}
+        <Icon name={icons.language} size={24} color={ui.primary} />
       </Touchable>
       {open && (
         <View
@@ -101,7 +113,6 @@ const sheet = StyleSheet.create({
     justifyContent: 'center',
     borderRadius: radius.lg,
   },
-  glyph: { fontWeight: '600' },
   popover: {
     position: 'absolute',
     top: controls.minHeight + spacing.xxs,
