@@ -1,4 +1,5 @@
-// Checks the structure: known folders only, no import from a higher layer, no import cycle between files or folders.
+// Checks the structure: known folders only, no import from a higher layer, no import cycle between files or folders,
+// and nothing of the practice engines in a release.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -48,6 +49,19 @@ function targets(from, name) {
 }
 
 const isTest = (file) => /\.test\.tsx?$|\/testing\/|\/test[A-Z]\w*\.tsx?$/.test(file);
+
+// A made-up rule must never name a real person's cause of death. So what a release is built from imports neither the
+// practice engines nor any file that may import them.
+const PRACTICE_ONLY = /practice-(engines|server|terms)|\.(preview|node)(\.tsx?)?$|^src\/platform\/preview\//;
+const ANY_IMPORT =
+  /^(?:import|export)\b(?! type\b)[^;'"]*?from '([^']*)'|^import '([^']*)'|\b(?:import|require)\('([^']*)'\)/gm;
+
+const practiceImports = (file, text) =>
+  [...text.matchAll(ANY_IMPORT)]
+    .map((match) => match[1] ?? match[2] ?? match[3])
+    .map((name) => (name.startsWith('.') ? join(dirname(file), name) : name))
+    .filter((path) => PRACTICE_ONLY.test(path) || isTest(`${path}.ts`));
+
 const fileImports = new Map();
 /** By folder: the folders that it imports from, each with one import as an example. */
 const folderImports = new Map();
@@ -58,6 +72,8 @@ for (const file of sources) {
   if (file.startsWith('src/') && file.split('/').length > MAX_DEPTH + 2) problems.push(`${file} is nested too deeply`);
   if (isTest(file)) continue;
   const text = readFileSync(join(root, file), 'utf8');
+  if (!PRACTICE_ONLY.test(file))
+    for (const path of practiceImports(file, text)) problems.push(`${file} would bring ${path} into a release`);
   const imports = [...text.matchAll(IMPORT)];
   const targetsOf = (matches) => matches.flatMap((match) => targets(file, match[1] ?? match[2] ?? match[3]));
   fileImports.set(file, targetsOf(imports.filter(([all]) => !all.startsWith('import('))));

@@ -1,7 +1,7 @@
 import { scoreInterview } from '@corvelle/practice-engines/smartva';
+import type { SmartVaOptions } from '../../src/coding/smartvaOptions';
 import { cleanSmartVaInput, createSmartVaRequest } from '../../src/engines/smartva/input';
 import { projectSmartVaResult, type SmartVaProjection } from '../../src/engines/smartva/projection';
-import type { SmartVaOptions } from '../../src/model/smartvaOptions';
 import type { Json } from '../checks';
 
 const USUAL_OPTIONS: SmartVaOptions = { country: 'IND', hiv: false, malaria: true, hce: true, freetext: true };

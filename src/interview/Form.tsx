@@ -131,7 +131,7 @@ function Interview({ account, draftId, loaded, locale, setLocale, isTraining, cu
   }
   return (
     <Questionnaire
-      {...{ draftId, interview, display, saving, consent, note, setNote, isTraining }}
+      {...{ account, draftId, interview, display, saving, consent, note, setNote, isTraining }}
       switchLocale={(next) => void switchLocale(next)}
     />
   );

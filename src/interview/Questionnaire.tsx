@@ -13,6 +13,7 @@ import { useWhoFormTheme } from '../kit/theme/formTheme';
 import { spacing, useTheme } from '../kit/theme/theme';
 import { useToast, useToastClearance } from '../kit/toasts';
 import { t } from '../language/i18n';
+import type { AccountRecord } from '../model/account';
 import { formUiTranslations, useFormPackRevision } from '../server/uiPacks';
 import type { SendErrorNote } from '../store/sendErrors';
 import { isUploadable } from '../sync/upload/submission';
@@ -22,11 +23,12 @@ import type { LoadedInterview } from './loading/loadedInterview';
 import { nameFromPrefill } from './loading/prefill';
 import { startAnswers } from './loading/resumedPrefill';
 import type { DisplayInstrument } from './loading/useDisplayInstrument';
-import { completeInterview, completionErrorText } from './saving/completion';
+import { completeInterview, completionErrorText, startLocalSmartVa } from './saving/completion';
 import { refusalProblems } from './saving/refusalTexts';
 import type { InterviewSaving } from './saving/useInterviewSaving';
 
 interface QuestionnaireProps {
+  account: AccountRecord;
   draftId: string;
   interview: LoadedInterview;
   display: DisplayInstrument;
@@ -47,6 +49,7 @@ const OUTCOME_QUESTION = 'interview_outcome';
 type Question = 'finish' | 'language' | undefined;
 
 export function Questionnaire({
+  account,
   draftId,
   interview,
   display,
@@ -88,12 +91,13 @@ export function Questionnaire({
   /** These texts are longer than a message shows at first: a tap opens the rest. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
   const isCompleting = useRef(false);
-  async function complete(result: ValidationResult, save = saving.finishForm): Promise<void> {
+  async function complete(result: ValidationResult, save = saving.finishForm, runSmartVa = true): Promise<void> {
     if (isCompleting.current) return;
     isCompleting.current = true;
     try {
       const outcome = await completeInterview(interview, draftId, result, save);
       if (outcome.kind === 'completed') {
+        if (runSmartVa && result.valid && !consent.isRefused) startLocalSmartVa(account, interview, draftId);
         saving.close();
         saving.exit();
         show({ kind: 'success', text: t('draftSaved') });
@@ -116,10 +120,11 @@ export function Questionnaire({
     setAsking(undefined);
     const { current } = session;
     if (!current) return;
-    void complete(current.validate(), () => {
+    const save = () => {
       current.dropIgnoredAnswers();
       return saving.finishForm();
-    });
+    };
+    void complete(current.validate(), save, false);
   }
 
   /** Who has recorded that the interview ended early is asked whether that is all, not for every open answer. */

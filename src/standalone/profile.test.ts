@@ -1,5 +1,5 @@
 import { loadAccounts } from '../accounts/accounts';
-import { isSmartVaOptionsSnapshot } from '../model/smartvaOptions';
+import { isSmartVaOptionsSnapshot } from '../coding/smartvaOptions';
 import { build, resetBuild } from '../platform/build.node';
 import { sha256HexSync } from '../platform/crypto';
 import { resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';

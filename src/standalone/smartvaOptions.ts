@@ -1,12 +1,13 @@
 // Where an interview's SmartVA options come from: its project, the offline profile or its own answers.
-import type { SmartVaTarget } from '../model/access';
-import type { Answers } from '../model/draft';
+
 import {
   isOptionsDigest,
   isSmartVaOptions,
   type SmartVaOptions,
   type SmartVaOptionsSnapshot,
-} from '../model/smartvaOptions';
+} from '../coding/smartvaOptions';
+import type { SmartVaTarget } from '../model/access';
+import type { Answers } from '../model/draft';
 import { sha256Hex } from '../platform/crypto';
 import type { OfflineProfile } from './offlineProfile';
 import { STANDALONE_SMARTVA_DEFAULTS } from './project';

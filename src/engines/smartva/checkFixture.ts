@@ -1,5 +1,5 @@
 // Three made-up interviews with the results that the expected build of the SmartVA engine gives for them.
-import type { SmartVaOptions } from '../../model/smartvaOptions';
+import type { SmartVaOptions } from '../../coding/smartvaOptions';
 import type { SmartVaProjection } from './projection';
 
 export interface SmartVaFixtureCase {

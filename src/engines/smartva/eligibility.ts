@@ -1,7 +1,8 @@
 // Whether SmartVA may run on a draft: completed and valid, still only on this phone, with consent and frozen options.
+
+import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../coding/smartvaOptions';
 import { isRecord, type JsonObject } from '../../lib/guards';
 import type { Answers } from '../../model/draft';
-import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../model/smartvaOptions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { isRefused } from '../../store/consent/consentAnswers';
 import { consentForDraft, getConsentConfig, inheritedConsentRefused } from '../../store/consent/consentStore';

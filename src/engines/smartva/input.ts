@@ -1,7 +1,8 @@
 // An interview's answers as SmartVA reads them. Values take the text forms of the server's own preparation (True, None,
 // nan, quoted lists), so that phone and server give the engine the same columns.
+
+import type { SmartVaOptions } from '../../coding/smartvaOptions';
 import { isRecord, isText, type JsonObject } from '../../lib/guards';
-import type { SmartVaOptions } from '../../model/smartvaOptions';
 
 export interface SmartVaRequest {
   schema_version: 1;

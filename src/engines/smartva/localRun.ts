@@ -3,9 +3,9 @@
 // away. That is why access and eligibility are checked again before the engine sees anything and before any write.
 import { loadAccounts, loadActiveSlot } from '../../accounts/accounts';
 import { isIcd11DorisEnabled } from '../../app-state/icd11Doris';
+import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../coding/smartvaOptions';
 import { isSha256 } from '../../lib/guards';
 import { singleFlight } from '../../lib/singleFlight';
-import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../model/smartvaOptions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { canUseOfflineCoding, isOrvoVariant } from '../../server/variant';
 import { accountStoreIdentityIsInSelectedMode } from '../../store/db/accountSlots';
@@ -200,7 +200,7 @@ const runs = singleFlight<LocalSmartVaStatus>();
 export function ensureLocalSmartVa(draft: LocalDraft): Promise<LocalSmartVaStatus> {
   const key = `${draft.userId}\u0000${draft.draftId}`;
   const running = runs.running(key);
-  if (running) return running;
+  if (running !== undefined) return running;
   const release = acquireLocalCodingEditor(draft.userId, draft.draftId);
   if (!release) return Promise.resolve({ status: 'skipped', reason: 'busy' });
   const failed = (): LocalSmartVaStatus => ({ status: 'failed' });

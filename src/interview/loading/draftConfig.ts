@@ -1,9 +1,10 @@
 // How the questionnaire was set up when an interview was started. Kept with the draft, so that the interview reads the
 // same to its end, whatever the project changes meanwhile.
+
+import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../coding/smartvaOptions';
 import { isLocaleCode, questionnaireDefault, uiLocale } from '../../language/i18n';
 import { isRecord } from '../../lib/guards';
 import type { ReferenceProject } from '../../model/referenceData';
-import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../model/smartvaOptions';
 import { META } from '../../store/db/metaKeys';
 
 export interface DraftConfig {

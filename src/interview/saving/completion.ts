@@ -2,8 +2,10 @@
 import type { ValidationResult } from '@corvelle/quellform/surface';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
+import type { AccountRecord } from '../../model/account';
 import type { Answers } from '../../model/draft';
 import { recordError } from '../../server/errorLog';
+import { canUseOfflineCoding, isOrvoVariant } from '../../server/variant';
 import { profileOrNone } from '../../standalone/offlineProfile';
 import { standaloneSmartVaSnapshotFromAnswers } from '../../standalone/smartvaOptions';
 import { getMeta, setMeta } from '../../store/db/meta';
@@ -70,6 +72,17 @@ export async function completeInterview(
   }
   await clearSendError(db, draftId).catch(() => {});
   return { kind: 'completed' };
+}
+
+/**
+ * Lets SmartVA work ahead, so that its result is there when the interview is opened for coding. Nobody waits for it.
+ * The run keeps the upload off the draft, so it isn't even begun for an account that can't code on the phone.
+ */
+export function startLocalSmartVa(account: AccountRecord, { db, projectId }: LoadedInterview, draftId: string): void {
+  if (!isOrvoVariant() || !canUseOfflineCoding(account, projectId)) return;
+  import('../../engines/smartva/localRun')
+    .then(({ ensureLocalSmartVa }) => ensureLocalSmartVa({ db, userId: account.user_id, draftId }))
+    .catch(() => {});
 }
 
 export function completionErrorText(error: unknown): string {
