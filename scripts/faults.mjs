@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 
 const [seeds = '300', first = '1'] = process.argv.slice(2);
-const { status } = spawnSync('npx', ['vitest', 'run', 'src/sync/storm'], {
+const { status } = spawnSync('npx', ['vitest', 'run', 'src/sync/storm', 'src/browser/interview/storm'], {
   stdio: 'inherit',
   shell: process.platform === 'win32',
   env: { ...process.env, STORM_SEEDS: seeds, STORM_FIRST: first },

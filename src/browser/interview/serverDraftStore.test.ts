@@ -1,0 +1,173 @@
+import { PRACTICE } from '../../../practice-server/accounts';
+import { readDefinitionPin } from '../../model/draft';
+import { submitInterview, submittedParams } from './submission';
+import { startTestDraft } from './testDraft';
+
+async function start() {
+  const draft = await startTestDraft();
+  const patches: { sections: object }[] = [];
+  draft.browser.onRequest = async (request) => request.method === 'PATCH' && patches.push(await request.clone().json());
+  const refuse = (status: number, times = 1) =>
+    draft.browser.server.misbehave({ method: 'PATCH', path: '*', status, times });
+  return { ...draft, patches, refuse };
+}
+
+test('only changed sections travel, and what the server held is cleared by a null', async () => {
+  const { open, record, patches, onServer } = await start();
+  record.answers_json = JSON.stringify({ fever: 'yes', cough: 'no', device: 'phone' });
+  const { write, loaded } = await open({ initialData: { name: 'Ramesh', fever: 'no' } });
+  expect(loaded.data).toEqual({ name: 'Ramesh', fever: 'yes', cough: 'no', device: 'phone' });
+
+  await write({ name: 'Ramesh', age: 61, fever: 'yes', cough: 'no' });
+  await write({ name: 'Ramesh', age: 61, fever: 'yes', cough: 'no' });
+  await write({ name: 'Ramesh', fever: 'yes' });
+  expect(patches.map(({ sections }) => sections)).toEqual([
+    { deceased: { name: 'Ramesh', age: 61 }, _other: { device: 'phone' } },
+    { deceased: { name: 'Ramesh' }, signs: { fever: 'yes', cough: null } },
+  ]);
+  expect(onServer()).toEqual({ name: 'Ramesh', fever: 'yes', device: 'phone' });
+});
+
+test('saves of one turn share a write, and those made during it share the next', async () => {
+  const { browser, open, onServer } = await start();
+  const { store, loaded } = await open();
+  const save = (age: number) => store.save({ ...loaded, data: { age } }).then(() => onServer().age);
+  let during: Promise<unknown>[] | undefined;
+  let writes = 0;
+  browser.onRequest = () => {
+    writes += 1;
+    during ??= [save(4), save(5)];
+  };
+  expect(await Promise.all([save(1), save(2), save(3)])).toEqual([3, 3, 3]);
+  expect([await Promise.all(during ?? []), writes]).toEqual([[5, 5], 2]);
+});
+
+test.each([
+  [401, 'signed out'],
+  [403, 'held'],
+  [422, 'held'],
+  [408, 'retried'],
+  [429, 'retried'],
+  [503, 'retried'],
+])('a save answered with %i is %s, and kept in the tab unless it is retried', async (status, outcome) => {
+  const { browser, open, refuse } = await start();
+  const { store, write } = await open();
+  refuse(status);
+  await expect(write({ age: 61 })).rejects.toMatchObject({ status });
+  expect(store.isSignedOut() ? 'signed out' : store.isSaveHeld() ? 'held' : 'retried').toBe(outcome);
+  expect((await open()).loaded.data).toEqual(outcome === 'retried' ? {} : { age: 61 });
+  await (outcome === 'signed out' ? store.resume() : store.retrySave());
+  expect([(await open()).loaded.data, browser.kept.size]).toEqual([{ age: 61 }, 0]);
+});
+
+test('retries wait twice as long each time up to a minute, and not at all once the browser is online', async () => {
+  const { browser, open, onServer } = await start();
+  const { store, loaded, write } = await open();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  browser.offline = true;
+  await expect(write({ age: 61 })).rejects.toThrow(TypeError);
+  // The form's timed save of the same answers must not defeat the back-off.
+  await expect(store.save({ ...loaded, data: { age: 61 } })).rejects.toThrow(TypeError);
+  const waits: number[] = [];
+  for (let round = 0; round < 7; round += 1) {
+    const before = Date.now();
+    await vi.advanceTimersToNextTimerAsync();
+    waits.push(Date.now() - before);
+  }
+  expect(waits).toEqual([2000, 4000, 8000, 16_000, 32_000, 60_000, 60_000]);
+  browser.goOnline();
+  await store.flush();
+  expect(onServer()).toEqual({ age: 61 });
+});
+
+test('answers are not sent under the sign-in of somebody else', async () => {
+  const { browser, open, onServer, patches } = await start();
+  const { store, write } = await open();
+  browser.endSession();
+  await expect(write({ age: 61 })).rejects.toMatchObject({ status: 401 });
+  await browser.signIn(PRACTICE.colleague);
+  await expect(store.resume()).rejects.toMatchObject({ status: 401 });
+  expect([store.isSignedOut(), patches.length]).toEqual([true, 1]);
+  await browser.signIn();
+  await store.resume();
+  expect(onServer()).toEqual({ age: 61 });
+});
+
+test.each([
+  ['mine', { age: 61 }],
+  ['newer', { fever: 'yes' }],
+  ['mine, after a reload', { age: 61 }],
+  ['newer, after a reload', { fever: 'yes' }],
+])('overtaken by another tab, the user keeps %s', async (choice, expected) => {
+  const { browser, open, onServer } = await start();
+  const [tab, other] = [await open(), await open()];
+  await other.write({ fever: 'yes' });
+  await expect(tab.write({ age: 61 })).rejects.toMatchObject({ code: 'draft_stale' });
+  expect(tab.store.heldStaleChange()?.change).toMatchObject({ via: 'browser', by_you: true });
+  if (choice.includes('reload')) {
+    const { store, loaded } = await open();
+    expect([loaded.data, store.overtakenAnswers()?.via]).toEqual([{ fever: 'yes' }, 'browser']);
+    await (choice.startsWith('mine') ? store.useOvertakenAnswers() : store.discardOvertakenAnswers());
+  } else if (choice === 'mine') {
+    await tab.store.useMyAnswers();
+  } else {
+    tab.store.keepNewerVersion();
+    await tab.write({ age: 62 });
+  }
+  expect([onServer(), browser.kept.size]).toEqual([expected, 0]);
+});
+
+test('a refusal waits for its confirmation, then leaves nothing else and cannot be overwritten', async () => {
+  const { browser, open, record, onServer } = await start();
+  record.answers_json = JSON.stringify({ name: 'Ramesh', device: 'phone' });
+  const [tab, other] = [await open(), await open()];
+  const refused = { name: 'Ramesh', Id10013: 'no' };
+  tab.store.holdNo(true);
+  await tab.write(refused);
+  expect(onServer()).not.toHaveProperty('Id10013');
+  tab.store.holdNo(false);
+  tab.store.enterRefusal();
+  await tab.write(refused);
+  expect(onServer()).toEqual({ Id10013: 'no' });
+
+  await expect(other.write({ name: 'Ramesh', age: 61 })).rejects.toMatchObject({ code: 'draft_stale' });
+  await expect(other.store.useMyAnswers()).rejects.toThrow('No stale save');
+  expect([(await open()).store.overtakenAnswers(), browser.kept.size]).toEqual([undefined, 0]);
+});
+
+test('pinning a draft at load keeps the initial and the kept answers for the second load', async () => {
+  const { open, record, refuse, id } = await start();
+  const definitionPin = readDefinitionPin((await open()).loaded);
+  record.saved_by = 'a phone';
+  refuse(401);
+  await expect((await open()).write({ age: 61 })).rejects.toThrow();
+
+  const onSaveAcknowledged = vi.fn();
+  const initial = { initialData: { name: 'Ramesh' }, initialDataVersion: record.updated_at };
+  const { store, loaded } = await open({ definitionPin, onSaveAcknowledged, ...initial });
+  expect(readDefinitionPin(record.form)).toEqual(definitionPin);
+  expect([loaded.data, (await store.load(id)).data]).toEqual(Array(2).fill({ name: 'Ramesh', age: 61 }));
+  expect(onSaveAcknowledged).not.toHaveBeenCalled();
+});
+
+test('a submission waits for its files, and goes through when another tab has submitted the draft', async () => {
+  const { browser, id, open } = await start();
+  const [tab, other] = [await open(), await open()];
+  const submit = ({ store, write }: typeof tab, age: number, waiting = 0) =>
+    submitInterview(
+      {
+        bootstrap: browser.bootstrap,
+        draftId: id,
+        server: store,
+        save: () => write({ age }),
+        sendAttachments: async () => waiting,
+      },
+      { valid: true, issues: [], data: { age } },
+    ).then((outcome) => ('reply' in outcome ? submittedParams(outcome.reply) : outcome));
+  expect([await submit(other, 60, 2), browser.server.state.interviews.size]).toEqual([{ waiting: 2 }, 0]);
+  const submitted = await submit(other, 60);
+  expect(submitted).toEqual({ submitted: '1', submittedId: expect.stringMatching(/^RIVER-/) });
+  expect(await submit(tab, 61)).toEqual(submitted);
+  expect([...browser.server.state.interviews.values()].map(({ answers_json }) => answers_json)).toEqual(['{"age":61}']);
+  expect(browser.kept.size).toBe(0);
+});
