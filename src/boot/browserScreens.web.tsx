@@ -9,13 +9,17 @@ export const WorkspaceScreen = deferred(async () => (await import('../browser/ho
 export const CollectionScreen = deferred(
   async () => (await import('../browser/collection/CollectionScreen')).CollectionScreen,
 );
-export const DeathRegistrationScreen = ComingLater;
+export const DeathRegistrationScreen = deferred(
+  async () => (await import('../browser/cases/DeathRegistrationScreen')).DeathRegistrationScreen,
+);
 export const InterviewScreen = deferred(
   async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen,
 );
 export const SettingsScreen = ComingLater;
 export const OrganizationScreen = ComingLater;
-export const CaseDetailScreen = ComingLater;
+export const CaseDetailScreen = deferred(
+  async () => (await import('../browser/cases/CaseDetailScreen')).NewCaseDetailScreen,
+);
 export const DataScreen = ComingLater;
 export const MentorViewScreen = ComingLater;
 export const MentoringScreen = ComingLater;

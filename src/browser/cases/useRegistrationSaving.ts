@@ -1,0 +1,206 @@
+// Saves the registration page's form: a new death, a correction, or a refusal.
+import { useEffect, useState } from 'react';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { useAction } from '../../kit/useAction';
+import { t } from '../../language/i18n';
+import { useLatest } from '../../lib/useLatest';
+import { useStableCallback } from '../../lib/useStableCallback';
+import { ApiError } from '../../model/errors';
+import { randomUUID } from '../../platform/crypto';
+import { hasInterviewRegistrationAccess } from '../../server/accessSummary';
+import { identifierFieldErrors } from '../../store/cases/identifiers';
+import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
+import { startDraftAt } from '../interview/draftStart';
+import {
+  type EditedRecord,
+  formProblems,
+  placeBody,
+  type RegistrationForm,
+  registrationBody,
+  registrationChanges,
+  without,
+} from './registrationForm';
+import {
+  createRegistration,
+  postRefusal,
+  refreshEditedRegistration,
+  saveRegistrationChanges,
+} from './registrationRequests';
+import type { RegistrationPage } from './useRegistrationPage';
+
+type Created = NonNullable<RegistrationForm['created']>;
+
+const CHANGED_MEANWHILE = 'This registration changed. Review the latest values and make your correction again.';
+
+const hasEntries = (map: object) => Object.keys(map).length > 0;
+
+export type RegistrationSaving = ReturnType<typeof useRegistrationSaving>;
+
+export function useRegistrationSaving(page: RegistrationPage) {
+  const { bootstrap, consent, form, routes, say, shownTypes } = page;
+  const { access, capabilities, csrf, links } = bootstrap;
+  const action = useAction();
+  const mounted = useLatest();
+  const [refusalId] = useState(randomUUID);
+  const [refusalAge, setRefusalAge] = useState('');
+  const [refusalSex, setRefusalSex] = useState('');
+  const [wasRefused, setWasRefused] = useState(false);
+  const change = (changes: Partial<RegistrationForm>) => page.setForm((held) => ({ ...held, ...changes }));
+  const savedNotice = t('savedDeath', { name: form.fields.deceased_name?.trim() });
+
+  // Leaves after the next render, when the navigation guard has seen that nothing is unsaved.
+  const [exit, setExit] = useState<Parameters<RegistrationPage['replace']>>();
+  const replace = useStableCallback(page.replace);
+  useEffect(() => {
+    if (exit) replace(...exit);
+  }, [exit, replace]);
+  function leaveTo(...target: Parameters<RegistrationPage['replace']>): void {
+    change({ dirty: false });
+    setExit(target);
+  }
+
+  async function finishCreate({ deathId, canStart, saveOnly }: Created): Promise<void> {
+    const { project_id, site_id, org_unit_id } = form.place;
+    const mayInterview =
+      capabilities.intake && hasInterviewRegistrationAccess(access, project_id, site_id, org_unit_id);
+    if (!saveOnly && mayInterview && canStart) {
+      const draftId = await startDraftAt(links.intakeDrafts, { ...form.place, death_id: deathId }, csrf);
+      leaveTo(routes.interviewForm, { draftId });
+    } else if (saveOnly && capabilities.intake) leaveTo(routes.interviewHome, { saved: '1' });
+    else if (capabilities.registeredDeaths) page.showList(true, savedNotice);
+    else leaveTo('/workspace');
+  }
+
+  function finishEdit(isChanged: boolean): void {
+    if (page.fromSupervisor) leaveTo('/supervision');
+    else if (capabilities.registeredDeaths) page.showList(true, isChanged ? savedNotice : '');
+    else leaveTo(routes.interviewHome, isChanged ? { saved: '1' } : {});
+  }
+
+  async function create(saveOnly: boolean, isCurrent: () => boolean): Promise<void> {
+    const { warnings, ...death } = await createRegistration(registrationBody(form, shownTypes, consent.toSend), csrf);
+    const created = { ...death, saveOnly };
+    change({ created, dirty: false, identifierWarnings: warnings });
+    if (isCurrent() && !hasEntries(warnings)) await finishCreate(created);
+  }
+
+  async function saveChanges(edited: EditedRecord, isCurrent: () => boolean): Promise<void> {
+    const changes = registrationChanges(form, edited, shownTypes);
+    if (!hasEntries(changes)) return finishEdit(false);
+    const { updatedAt, warnings } = await saveRegistrationChanges(
+      edited,
+      { ...changes, consent: consent.toSend },
+      csrf,
+    );
+    const { fields, position, identifiers } = form;
+    change({
+      dirty: false,
+      identifierWarnings: warnings,
+      edited: { ...edited, updatedAt, fields, position, identifiers },
+    });
+    if (isCurrent() && !hasEntries(warnings)) finishEdit(true);
+  }
+
+  async function showFailure(error: unknown): Promise<void> {
+    const { edited } = form;
+    const is = (status: number, ...codes: string[]) =>
+      error instanceof ApiError && error.status === status && (codes.length === 0 || codes.includes(error.code ?? ''));
+    let text = is(422) ? t('serverValidation') : browserErrorText(error);
+    if (edited && is(409, 'death_stale')) {
+      const latest = await refreshEditedRegistration(bootstrap, edited).catch(() => undefined);
+      if (latest) page.setForm({ ...latest, decision: form.decision });
+      text = latest ? CHANGED_MEANWHILE : t('serverError');
+    } else if (edited && is(409, 'case_completed', 'details_pending')) {
+      change({ dirty: false, edited: { ...edited, locked: true } });
+      text = t('serverValidation');
+    } else if (is(422, 'consent_required_for_informant')) {
+      // Without its configuration the page has no consent step that could lift this.
+      if (!consent.config) void consent.reload();
+      text = t('stationConsentBlocked');
+    } else if (is(422, 'consent_notice_unavailable')) {
+      text = t('stationConsentNoNotice');
+    } else if (!consent.isStation && is(422, 'consent_required', 'consent_conflict')) {
+      change({ decision: undefined });
+      void consent.reload();
+      text = t('consentRegistrationBlocked');
+    } else {
+      change({ identifierErrors: identifierFieldErrors(error) });
+      setWasRefused(is(400) || is(422));
+    }
+    say({ error: text });
+  }
+
+  /** False when the form shows what has to be mended or confirmed first. */
+  function check(confirmed: boolean, saveOnly: boolean): boolean {
+    if (consent.stationBlocks || consent.respondentBlocks) {
+      say({ error: t(consent.stationBlocks ? 'stationConsentBlocked' : 'consentRegistrationBlocked') });
+      return false;
+    }
+    const problems = formProblems(form, shownTypes);
+    const isWrong = [problems.errors, problems.identifierErrors, form.issues].some(hasEntries);
+    const asksAge = !isWrong && !confirmed && registrationNeedsAgeConfirmation(form.fields);
+    change({ ...problems, ageReview: asksAge ? { saveOnly } : undefined });
+    if (isWrong) say({ error: t('registerFixErrors') });
+    return !isWrong && !asksAge;
+  }
+
+  const run = (work: (isCurrent: () => boolean) => Promise<void> | void) =>
+    action.run(async () => {
+      say();
+      setWasRefused(false);
+      try {
+        await work(mounted.watch());
+      } catch (error) {
+        await showFailure(error);
+      }
+    });
+
+  const submit = (confirmed = false, saveOnly = false) =>
+    run((isCurrent) => {
+      if (form.created) return finishCreate({ ...form.created, saveOnly });
+      if (!check(confirmed, saveOnly)) return;
+      return form.edited ? saveChanges(form.edited, isCurrent) : create(saveOnly, isCurrent);
+    });
+
+  return {
+    busy: action.busy,
+    savedNotice,
+    /** The server found fault with the last registration that was sent. */
+    wasRefused,
+    submit,
+    continueAfterWarning(code: string): void {
+      const left = without(form.identifierWarnings, code);
+      change({ identifierWarnings: left });
+      if (!hasEntries(left)) void run(() => (form.created ? finishCreate(form.created) : finishEdit(true)));
+    },
+    editAfterWarning(): void {
+      change({ identifierWarnings: {} });
+      if (!form.created) return;
+      leaveTo(routes.registration, {
+        deathId: form.created.deathId,
+        ...(!capabilities.intake && { registered: 'mine' }),
+      });
+    },
+    refusal: {
+      age: refusalAge,
+      sex: refusalSex,
+      onAge: setRefusalAge,
+      onSex: setRefusalSex,
+      onNew: () => leaveTo(routes.interviewHome),
+      onSave: () =>
+        action.run(async () => {
+          const body = {
+            client_draft_id: refusalId,
+            ...placeBody(form.place),
+            refusal_age_group: refusalAge || undefined,
+            refusal_sex: refusalSex || undefined,
+            consent: form.decision,
+          };
+          await postRefusal(body, csrf).then(
+            () => leaveTo(routes.interviewHome),
+            (error: unknown) => say({ error: browserErrorText(error) }),
+          );
+        }),
+    },
+  };
+}
