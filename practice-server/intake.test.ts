@@ -94,7 +94,7 @@ test('a registration that comes twice is one death, and its correction must not 
   expect(again).toEqual(first);
   const changed = (await register(phone, { client_death_id, remarks: 'Blue door' })).body.case;
   expect([changed.death_id, changed.remarks]).toEqual([first.death_id, 'Blue door']);
-  expect(server.state.deaths.size).toBe(41);
+  expect([...server.state.deaths.values()].filter((death) => death.client_death_id)).toHaveLength(1);
 
   const patch = (if_updated_at: string) =>
     phone.patch(`/intake/deaths/${first.death_id}`, { remarks: '', if_updated_at });

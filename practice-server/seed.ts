@@ -4,6 +4,7 @@ import { hashPassword, type Practice, sha256 } from './practice';
 import { seedDeaths } from './seedDeaths';
 import { INSTRUMENT_VERSION } from './seeds/interviews';
 import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } from './state';
+import { seedSupervision } from './supervision/seed';
 
 // The made-up projects and people with which the practice server begins.
 
@@ -170,6 +171,7 @@ function users(): User[] {
   const user = (person: Person, given: Grant[], more: Partial<User> = {}) =>
     newUser(person, person.signInCode ? null : (seededPassword ?? null), given, more);
   const collects = grants(flat, 'interviewer', 'death_reporter');
+  const manages = [flat, tree].flatMap(({ projectId }) => grants({ projectId }, 'data_manager'));
   const everywhere = (role: Role) =>
     [flat, tree, gated, imported].flatMap(({ projectId }) => grants({ projectId }, role));
   return [
@@ -187,7 +189,10 @@ function users(): User[] {
     user(PRACTICE.busyCoder, grants(flat, 'coder', 'reviewer')),
     user(PRACTICE.surveyor, everywhere('interviewer')),
     user(PRACTICE.reviewer, everywhere('reviewer')),
-    user(PRACTICE.supervisor, grants(flat, 'interview_supervisor')),
+    user(PRACTICE.supervisor, [
+      ...grants(flat, 'interview_supervisor'),
+      ...grants({ ...tree, orgUnitId: tree.supervisedUnitId }, 'interview_supervisor'),
+    ]),
     user(PRACTICE.trainingPending, [...collects, ...grants(training, 'interviewer', 'death_reporter', 'coder')], {
       training_pending: true,
     }),
@@ -195,9 +200,7 @@ function users(): User[] {
     user(PRACTICE.interviewerAndCoder, [...collects, ...grants(flat, 'coder')]),
     user(PRACTICE.colleague, collects),
     user(PRACTICE.mentor, grants(tree, 'reviewer'), { mentor_institute: PRACTICE.mentorInstitute.code }),
-    user(PRACTICE.administrator, [...grants(flat, 'data_manager'), ...grants(tree, 'data_manager')], {
-      is_admin: true,
-    }),
+    user(PRACTICE.administrator, manages, { is_admin: true }),
     user(PRACTICE.emailUnverified, collects, { email_unverified: true }),
     user(PRACTICE.withoutGrant, []),
     user(PRACTICE.newcomer, collects, { terms_required: true }),
@@ -246,4 +249,5 @@ export function seed(practice: Practice, deaths: number): void {
   state.signInTokens.set(PRACTICE.signInToken, { token: PRACTICE.signInToken, user_id: PRACTICE.interviewer.userId });
   seedPhones(practice);
   seedDeaths(practice, deaths);
+  seedSupervision(practice, deaths);
 }

@@ -46,5 +46,6 @@ test('with a file the server goes on where it stopped', async () => {
   const stateFile = join(mkdtempSync(join(tmpdir(), 'practice-')), 'state.json');
   const { body } = await enrol(createPracticeServer({ stateFile, deaths: 3 }));
   const { state } = createPracticeServer({ stateFile });
-  expect([state.devices.has(body.device_id), state.deaths.size]).toEqual([true, 3]);
+  const seeded = createPracticeServer({ deaths: 3 }).state.deaths.size;
+  expect([state.devices.has(body.device_id), state.deaths.size]).toEqual([true, seeded]);
 });

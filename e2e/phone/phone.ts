@@ -45,6 +45,10 @@ export const practiceAt = (origin: string): Practice => ({
   },
 });
 
+/** The deaths that a phone has registered, without the seeded ones. */
+export const registeredDeaths = async (practice: Practice) =>
+  (await practice.records('deaths')).filter(({ client_death_id }) => client_death_id);
+
 export const test = base.extend<{ practice: Practice }, { serverOrigin: string }>({
   serverOrigin: [
     // biome-ignore lint/correctness/noEmptyPattern: the runner reads the names from a pattern

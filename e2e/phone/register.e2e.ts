@@ -1,7 +1,20 @@
 // Deaths are registered whatever comes between, and followed up until their interview.
 import type { Page, Route } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { back, choose, expect, field, PIN, press, restart, setNetwork, signIn, test, typePin } from './phone';
+import {
+  back,
+  choose,
+  expect,
+  field,
+  PIN,
+  press,
+  registeredDeaths,
+  restart,
+  setNetwork,
+  signIn,
+  test,
+  typePin,
+} from './phone';
 
 const { interviewer, reporter } = PRACTICE;
 
@@ -56,7 +69,7 @@ test('a registration outlives a reload, goes into its interview and reaches the 
   const send = page.getByTestId('home-send-now');
   await expect(async () => {
     if (await send.isVisible()) await send.click({ timeout: 1000 });
-    expect(await practice.records('deaths')).toHaveLength(4);
+    expect(await registeredDeaths(practice)).toHaveLength(1);
   }).toPass();
   expect((await practice.records('deaths')).at(-1)).toMatchObject({
     fields: { deceased_name: 'Radha Bai', informant_phone: '9876543210' },
@@ -82,7 +95,7 @@ test('a connection that breaks during Save makes no second death', async ({ page
   await press(page, 'Save');
   await page.waitForURL('**/worklist*');
   await expect(text(page, 'Radha Bai')).toBeVisible();
-  expect(await practice.records('deaths')).toHaveLength(4);
+  expect(await registeredDeaths(practice)).toHaveLength(1);
 });
 
 test('a contact and a visit wait for the network; then the interview starts from the case', async ({

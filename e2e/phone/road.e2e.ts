@@ -11,6 +11,7 @@ import {
   PIN,
   type Practice,
   press,
+  registeredDeaths,
   restart,
   setNetwork,
   signIn,
@@ -63,12 +64,12 @@ test('a death is registered and its interview held without the network; then eve
   await expect(page.getByRole('button', { name: 'Remove image' })).toBeVisible();
   await completeInterview(page);
   await expect(page.getByRole('button', { name: '2 Unsent. View' })).toBeVisible();
-  expect(await practice.records('deaths')).toHaveLength(3);
+  expect(await registeredDeaths(practice)).toHaveLength(0);
 
   await setNetwork(page, 'online');
   await expect(page.getByRole('button', { name: /Unsent/ })).toBeHidden();
-  const deaths = await practice.records('deaths');
-  expect(deaths).toHaveLength(4);
+  const deaths = await registeredDeaths(practice);
+  expect(deaths).toHaveLength(1);
   const [interview, ...others] = await sentByUs(practice, 'interviews');
   expect(others).toEqual([]);
   expect(interview).toMatchObject({ death_id: deaths.at(-1)?.death_id, outcome: 'completed' });
@@ -222,7 +223,7 @@ test('access is taken away in the middle: unsent work stays, encrypted, until it
   await typePin(page, PIN);
   await press(page, 'Unlock');
   await press(page, 'Not now');
-  await expect.poll(() => practice.records('deaths')).toHaveLength(4);
+  await expect.poll(() => registeredDeaths(practice)).toHaveLength(1);
   await press(page, 'Resume draft');
   await expect(field(page, /Age of the interviewer/)).toHaveValue('34');
 });

@@ -25,7 +25,9 @@ export const MentorViewScreen = ComingLater;
 export const MentoringScreen = ComingLater;
 export const StatisticsScreen = ComingLater;
 export const UsersScreen = ComingLater;
-export const WithdrawnCasesScreen = ComingLater;
+export const WithdrawnCasesScreen = deferred(
+  async () => (await import('../browser/supervision/WithdrawnCasesScreen')).WithdrawnCasesScreen,
+);
 export const TrainingScreen = deferred(
   async () => (await import('../browser/training/TrainingOverviewScreen')).TrainingOverviewScreen,
 );

@@ -21,7 +21,9 @@ export const TrainingCoding = deferred(
   async () => (await import('../browser/home/WorkspaceScreen')).TrainingCodingScreen,
 );
 export const Revision = ComingLater;
-export const Supervision = ComingLater;
+export const Supervision = deferred(
+  async () => (await import('../browser/supervision/SupervisionScreen')).SupervisionScreen,
+);
 export const SupervisorRevision = ComingLater;
 export const Settings = ComingLater;
 export const ProfileAccess = ComingLater;

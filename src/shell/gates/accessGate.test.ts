@@ -57,6 +57,8 @@ test.each<[string, string, AccountRecord | undefined, Partial<GateSituation>]>([
   ['pending work', '/form', account({ collection_access: true, access_blocked: 'maintenance' }), {}],
   // Supervision
   ['screen', '/supervision', supervisor, {}],
+  ['screen', '/supervisor-revision', { ...supervisor, access_blocked: 'maintenance' }, {}],
+  ['pending work', '/supervisor-revision', { ...supervisor, needs_sign_in: true }, {}],
   ['home', '/supervisor-revision', interviewer, {}],
   ['clock block', '/register', supervisor, { by: 'supervisor', ...wrongClock }],
   ['home', '/register', allowed('registration_access'), { by: 'supervisor' }],

@@ -11,6 +11,7 @@ import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { Notice } from '../../kit/phone/phoneLists';
 import { Screen } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
+import { useIsOffline } from '../../server/network';
 import { goBack } from '../../shell/goBack';
 import { routeParam } from '../../shell/navigation';
 import { type CorrectionInput, useCorrection, useCorrectionLoading } from './useSupervisorRevision';
@@ -18,7 +19,8 @@ import { type CorrectionInput, useCorrection, useCorrectionLoading } from './use
 const PARAMS = ['userId', 'draftId', 'vaSid', 'projectId', 'siteId'];
 
 export function SupervisorRevision() {
-  const { offline, holdRefresh } = useAppState();
+  const { holdRefresh } = useAppState();
+  const offline = useIsOffline();
   const router = useRouter();
   const params = useLocalSearchParams();
   const [userId = '', draft_id, va_sid, project_id, site_id] = PARAMS.map((name) => routeParam(params, name));

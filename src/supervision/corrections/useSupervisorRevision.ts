@@ -21,6 +21,7 @@ import { useLoad } from '../../lib/useLoad';
 import { ApiError } from '../../model/errors';
 import type { RevisionSnapshot } from '../../model/revision';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOffline, useIsOffline } from '../../server/network';
 import { isUnlocked, openInterviewerDb } from '../../store/db/interviewerDb';
 import { fetchProjectFormOptions } from '../../sync/reference/referenceData';
 import { isRefusal } from '../../sync/upload/uploadErrors';
@@ -54,7 +55,9 @@ export type Correction = Awaited<ReturnType<typeof loadCorrection>>;
 
 /** Loads the submitted interview, as soon as the phone is online. */
 export function useCorrectionLoading(userId: string, interview: EditableInterview | undefined) {
-  const { offline, reload, chooseUiLocale } = useAppState();
+  const { reload, chooseUiLocale } = useAppState();
+  // Not the app's flag: that stays set until the next refresh after one has failed, which can be minutes away.
+  const offline = useIsOffline();
   const router = useRouter();
   const [wasOnline, setWasOnline] = useState(!offline);
   if (!offline && !wasOnline) setWasOnline(true);
@@ -90,7 +93,7 @@ export interface CorrectionInput {
 /** Sends the corrected answers at once, and asks before they would be lost. */
 export function useCorrection({ userId, correction, onLeave, onUnreadable }: CorrectionInput) {
   const { store, interview, display } = correction;
-  const { offline, reload } = useAppState();
+  const { reload } = useAppState();
   const router = useRouter();
   const { show } = useToast();
   const action = useAction();
@@ -133,7 +136,7 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
   }
 
   async function send(result: ValidationResult): Promise<void> {
-    if (offline) return refuse(t('supervisionNeedsConnection'));
+    if (isOffline()) return refuse(t('supervisionNeedsConnection'));
     if (!revisionOutcome(result.data, result.valid)) {
       return refuse(t(result.valid ? 'revisionConsentRequired' : 'serverValidation'));
     }

@@ -1,0 +1,99 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { router } from 'expo-router';
+import { PRACTICE } from '../../../practice-server/accounts';
+import type { AppState } from '../../app-state/appState';
+import { isUnlocked } from '../../store/db/interviewerDb';
+import { syncQueuedRevisions } from '../../sync/drafts/revisionSync';
+import { getRevisionRow } from '../../sync/drafts/revisions';
+import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { openApp } from '../../testing/testApp';
+import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
+import { Revision } from './Revision';
+
+const { submitted, coded, stuck } = PRACTICE.supervised;
+const pages = { index: () => <p>Profiles</p>, worklist: () => <p>Worklist</p>, unlock: () => null, revision: Revision };
+
+let phone: SupervisedPhone;
+let app: () => AppState;
+
+beforeEach(async () => {
+  phone = await signInAmongCases(PRACTICE.surveyor);
+  await refreshReferenceData(phone.userId, phone.db);
+  app = await openApp(pages, '/worklist');
+});
+afterEach(() => phone.end());
+
+// By text: queries by role take seconds on a page of the questionnaire.
+const press = async (text: string) => fireEvent.click((await screen.findAllByText(text)).at(-1) as HTMLElement);
+const open = (name: string) => act(() => router.push(`/revision?${phone.revisionQuery(name)}`));
+const rowOf = (name: string) => getRevisionRow(phone.db, phone.interviewOf(name).draft_id);
+const sync = () => syncQueuedRevisions(phone.userId, phone.db, new Set([PRACTICE.projects.tree.projectId]));
+const type = async (text: string) =>
+  fireEvent.change(await screen.findByLabelText(/family name/), { target: { value: text } });
+async function finish(): Promise<void> {
+  fireEvent.click(screen.getByTestId('form-menu'));
+  await press('Finish as incomplete');
+  await screen.findByText('Finish as incomplete?');
+  await press('Finish as incomplete');
+}
+const left = () => waitFor(() => expect(screen.queryByTestId('revision-form-area')).toBeNull());
+async function breakStore(): Promise<() => Promise<void>> {
+  const trigger = "CREATE TRIGGER broken BEFORE UPDATE ON revision_drafts BEGIN SELECT RAISE(ABORT, 'disk error'); END";
+  await phone.db.execAsync(trigger);
+  return () => phone.db.execAsync('DROP TRIGGER broken');
+}
+
+test('a revision is queued only after its answers were saved, and keeps the day of the interview', async () => {
+  const before = JSON.parse(phone.interviewOf(submitted).answers_json);
+  open(submitted);
+  await press('Add more information');
+  const mend = await breakStore();
+  await type('Misal');
+  await finish();
+  await screen.findByText('Retry revision');
+  expect(await rowOf(submitted)).toMatchObject({ state: 'editing' });
+  expect(await act(() => app().lockNow())).toBe(false);
+  act(() => router.back());
+  await press('Stay');
+
+  await mend();
+  await finish();
+  await left();
+  expect(await sync()).toMatchObject({ sent: 1 });
+  expect(JSON.parse(phone.interviewOf(submitted).answers_json)).toMatchObject({ ...before, Id10018: 'Misal' });
+});
+
+test('a partial interview that stays partial cannot be reported as finished', async () => {
+  open(stuck);
+  await press('Finish a partially completed interview');
+  await screen.findByLabelText(/family name/);
+  await finish();
+  await screen.findByText('Choose one of the listed reasons before submitting.');
+  await press('Correct an interviewer entry');
+  await finish();
+  await left();
+  expect(await rowOf(stuck)).toMatchObject({ state: 'ready', reason_code: 'interviewer_correction' });
+});
+
+test('a refused revision says why, can be revised again, and does not keep the phone unlocked', async () => {
+  open(coded);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  await sync();
+
+  open(coded);
+  await screen.findByText(/^This interview is locked/);
+  await press('Revise');
+  await screen.findByDisplayValue('Misal');
+  await press('Add more information');
+  await finish();
+  await left();
+  await sync();
+
+  open(coded);
+  await screen.findByText(/^This interview is locked/);
+  await act(() => app().lockNow());
+  expect(isUnlocked(phone.userId)).toBe(false);
+});

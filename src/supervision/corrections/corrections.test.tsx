@@ -1,0 +1,117 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { router } from 'expo-router';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { openApp } from '../../testing/testApp';
+import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
+import { SupervisorDeathEdit } from './SupervisorDeathEdit';
+import { SupervisorRevision } from './SupervisorRevision';
+
+const { submitted, overdue } = PRACTICE.supervised;
+const pages = {
+  index: () => <p>Profiles</p>,
+  supervision: () => <p>Cases</p>,
+  'supervisor-revision': SupervisorRevision,
+  register: SupervisorDeathEdit,
+};
+
+let phone: SupervisedPhone;
+beforeEach(async () => {
+  phone = await signInAmongCases(PRACTICE.supervisor);
+  await openApp(pages, '/supervision');
+});
+afterEach(() => phone.end());
+
+const press = async (text: string) => fireEvent.click((await screen.findAllByText(text)).at(-1) as HTMLElement);
+const type = async (label: string | RegExp, value: string) =>
+  fireEvent.change(await screen.findByLabelText(label), { target: { value } });
+const left = () => waitFor(() => expect(router.canGoBack()).toBe(false));
+
+describe('an interview', () => {
+  async function open(): Promise<void> {
+    act(() => router.push(`/supervisor-revision?${phone.revisionQuery(submitted)}`));
+    await screen.findByDisplayValue('Drishtant');
+  }
+  async function finish(): Promise<void> {
+    fireEvent.click(screen.getByTestId('form-menu'));
+    await press('Finish as incomplete');
+    await screen.findByText('Finish as incomplete?');
+    await press('Finish as incomplete');
+  }
+
+  test('is left at once when it was only opened, and after a question when it was changed', async () => {
+    await open();
+    act(() => router.back());
+    await left();
+    await open();
+    await type(/family name/, 'Misal');
+    act(() => router.back());
+    await press('Leave anyway');
+    await left();
+    expect(phone.asked('/revisions')).toBe(0);
+  });
+
+  test('outlasts maintenance and a lost reply, and is stored once', async () => {
+    await open();
+    await type(/family name/, 'Misal');
+    phone.server.misbehave({ path: '*/revisions', status: 403, code: 'maintenance' });
+    await finish();
+    await screen.findByText(/^Retry revision\s+The server is/);
+    phone.server.misbehave({ path: '*/revisions', drop: 'after' });
+    await finish();
+    await screen.findByText(/Could not reach the server/);
+    await finish();
+    await left();
+    const { versions, answers_json } = phone.interviewOf(submitted);
+    expect(versions.map(({ reason_code }) => reason_code)).toEqual([null, 'supervisor_correction']);
+    expect(JSON.parse(answers_json)).toMatchObject({ Id10018: 'Misal' });
+  });
+});
+
+describe('a death', () => {
+  async function open(deathId: string): Promise<void> {
+    act(() => router.push(`/register?userId=${phone.userId}&deathId=${deathId}&by=supervisor`));
+    await screen.findByText('Save');
+  }
+
+  test("needs consent for new informant details, and is reloaded after somebody else's change", async () => {
+    const death = phone.deathOf(overdue);
+    const informant = death.fields.informant_name ?? '';
+    await open(death.death_id);
+    await type('Informant name', 'Somebody Else');
+    await screen.findByText('Respondent agrees');
+    await press('Save');
+    await screen.findByText(/^Record the respondent's consent/);
+    await press('Respondent refuses');
+    await screen.findByDisplayValue(informant);
+
+    Object.assign(death, {
+      updated_at: new Date().toISOString(),
+      fields: { ...death.fields, place_of_death: 'Clinic' },
+    });
+    await type('Name of the deceased', 'Natha Drishtant');
+    await press('Save');
+    await screen.findByText(/^This report changed/);
+    await screen.findByDisplayValue('Clinic');
+    await type('Name of the deceased', 'Natha Drishtant ');
+    await press('Save');
+    await left();
+    expect(death.fields).toMatchObject({ deceased_name: 'Natha Drishtant', informant_name: informant });
+  });
+
+  test("stays open with a warning when another case has its number, and locks once it can't be edited", async () => {
+    const [first, second] = [...phone.server.state.deaths.values()];
+    if (!first || !second) throw new Error('too few deaths');
+    first.identifiers = { HH: '1204' };
+    await open(second.death_id);
+    await type('Household number', '1204');
+    await press('Save');
+    await screen.findByText(`1204 also belongs to ${first.unique_id}.`);
+    await press('Edit');
+    second.state = 'submitted';
+    await type('Household number', '1205');
+    await press('Save');
+    await screen.findByText('This death report can no longer be edited.');
+    expect(screen.queryByText('Save')).toBeNull();
+    expect(second.identifiers).toEqual({ HH: '1204' });
+  });
+});
