@@ -105,7 +105,7 @@ test('in the background nothing of the case shows; on return the same category d
   press('Next');
   await screen.findByText('Question on vacodassessment');
   act(() => setLifecycle('background'));
-  expect(document.body.textContent).toBe('Case workspaceLoading case…');
+  expect(document.body.textContent).toBe('Case workspaceBackLoading case…');
   act(() => setLifecycle('active'));
   await screen.findByText('Question on vacodassessment');
 });

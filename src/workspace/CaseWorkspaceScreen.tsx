@@ -6,6 +6,7 @@ import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/wor
 import type { CaseApi } from '../coding/workspaceApi';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
 import { Screen, useUiStyles } from '../kit/phone/ui';
+import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
 import { WorkspaceLayout } from './layout/WorkspaceLayout';
 import type { RenderMedia } from './media/renderMedia';
@@ -68,7 +69,10 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
   const [causeSeen, setCauseSeen] = useState(false);
   if (atCause && category && !causeSeen) setCauseSeen(true);
 
-  if (!workspace) return <LoadingPage message={state.message} />;
+  // The phone's header has a way back; a browser's page has no frame around the case.
+  const exit = !useShell().header && <Button label={t('back')} kind="secondary" size="sm" onPress={onExit} />;
+
+  if (!workspace) return <LoadingPage message={state.message} exit={exit} />;
   if (editable && workspace.case.icd_classification === 'icd11' && props.icd11DorisEnabled === false) {
     return <RefusalPage onExit={onExit} onOpenSettings={props.onIcd11DorisOpenSettings ?? onExit} />;
   }
@@ -112,6 +116,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
       selectedCode={selectedCode}
       categoryLoading={state.categoryLoading}
       onSelectCategory={state.selectCategory}
+      headerAction={exit}
       notes={notes}
       nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
     >
@@ -172,10 +177,10 @@ function CauseOfDeath({ workspace, editor, onSaved, renderDoris }: CauseOfDeathP
   );
 }
 
-function LoadingPage({ message }: { message: string | undefined }) {
+function LoadingPage({ message, exit }: { message: string | undefined; exit: ReactNode }) {
   const styles = useUiStyles();
   return (
-    <Screen title="Case workspace">
+    <Screen title="Case workspace" headerAction={exit}>
       {message ? <ErrorText text={message} /> : <Text style={styles.muted}>Loading case…</Text>}
     </Screen>
   );

@@ -38,11 +38,11 @@ export const SCREEN_HELP_CONFIG = {
     sections: [
       section(
         'How the 5-Stage Process Works',
-        '1. Death register: a death is reported, with a way to reach the family.',
-        '2. Family interview: an interviewer asks for consent and goes through the questionnaire.',
-        '3. Medical coding: a coder reads the interview and finds the underlying cause of death.',
-        '4. Quality review: a reviewer assesses coded cases a second time.',
-        '5. Summary reports: the causes are counted by area, age and sex.',
+        'Stage 1, death register: a death is reported, with a way to reach the family.',
+        'Stage 2, family interview: an interviewer asks for consent and goes through the questionnaire.',
+        'Stage 3, medical coding: a coder reads the interview and finds the underlying cause of death.',
+        'Stage 4, quality review: a reviewer assesses coded cases a second time.',
+        'Stage 5, summary reports: the causes are counted by area, age and sex.',
       ),
       section(
         'Understanding Your Scope (Within Area vs All)',

@@ -24,6 +24,7 @@ interface WorkspaceLayoutProps {
   selectedCode: string;
   categoryLoading: boolean;
   onSelectCategory: (code: string) => void;
+  headerAction?: ReactNode;
   notes?: ReactNode;
   /** Why the user may not go on to the next category yet. */
   nextBlockedReason?: string | undefined;
@@ -46,7 +47,11 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
     <WorkspaceScrollContext value={scrollRef}>
       <View style={sheet.frame}>
         {!phone && <Sidebar {...list} />}
-        <Screen title={deceased_name ? `${deceased_name} · ${instance_name}` : instance_name} scrollRef={scrollRef}>
+        <Screen
+          title={deceased_name ? `${deceased_name} · ${instance_name}` : instance_name}
+          headerAction={props.headerAction}
+          scrollRef={scrollRef}
+        >
           <CaseSummary workspace={workspace} />
           {categoryLoading && (
             <View style={sheet.loading}>
