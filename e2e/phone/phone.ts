@@ -105,13 +105,14 @@ export async function choosePin(page: Page, pin = PIN): Promise<void> {
   await press(page, 'Not now');
 }
 
-/** From the first start to the account's first screen. */
-export async function signIn(page: Page, { email }: { email: string }): Promise<void> {
+/** From the first start to the account's first screen. Who works in several projects names the phone's. */
+export async function signIn(page: Page, { email }: { email: string }, project?: { name: string }): Promise<void> {
   await startPhone(page);
   await press(page, /^Sign in with email or mobile/);
   await field(page, 'Email').fill(email);
   await field(page, 'Password').fill(PRACTICE.password);
   await press(page, 'Log in and enroll this device');
+  if (project) await press(page, new RegExp(`^${project.name}`));
   await choosePin(page);
 }
 
