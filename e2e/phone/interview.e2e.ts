@@ -37,9 +37,13 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
   await expect(field(page, /Identification code/)).toHaveValue('AN7');
   await press(page, 'Next');
 
+  const log: string[] = [];
+  page.on('console', (message) => log.push(message.text()));
   await completeInterview(page);
   await page.getByRole('tab', { name: 'Pending coding (1)' }).click();
   await expect(page.getByText(/Ramesh Misal/)).toBeVisible();
+  // With a case waiting, the ICD-11 engine starts in the background.
+  await expect.poll(() => log.join('\n'), { timeout: 15_000 }).toContain('ICD11WARM ready=true');
 });
 
 test('an interview left alone locks after five minutes and has lost nothing', async ({ page }) => {
