@@ -210,7 +210,7 @@ function makeStyles({ ui, typography, textScale }: Theme) {
     noticeWarningText: { ...subhead, color: ui.warningForeground },
     noticeBannerAccent: { borderColor: ui.primary, backgroundColor: ui.accent },
     noticeText: subhead,
-    cardActions: { ...wrapping, flexGrow: 1, gap: spacing.xs },
+    cardActions: { ...wrapping, flexGrow: 1, flexShrink: 1, gap: spacing.xs },
     actionButton: { minHeight: controls.minTouchTarget },
     listHeader: { ...wrapping, gap: spacing.xs },
   });

@@ -69,12 +69,13 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
   const tab = chosenTab ?? (items.some(({ kind }) => kind === 'draft') ? 'interviews' : 'deaths');
   const targets = directInterviewTargets(contexts).filter(({ projectId }) => !project || projectId === project);
 
+  const actionStyle = [sheet.action, useTheme().narrow && sheet.grow];
   const actions = (
     <>
       {contexts.some(allowsRegistration) && (
         <Button
           label={t(training ? 'trainingReportDeath' : 'recordDeath')}
-          style={sheet.action}
+          style={actionStyle}
           onPress={() => router.push(intakeHref('registration', training))}
         />
       )}
@@ -83,7 +84,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
           kind="secondary"
           label={t('directVaInterview')}
           expanded={directOpen}
-          style={sheet.action}
+          style={actionStyle}
           onPress={() => setDirectOpen(!directOpen)}
         />
       )}
@@ -145,7 +146,8 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
 }
 
 function TabBar({ tab, labels, onTab }: { tab: Tab; labels: Record<Tab, string>; onTab: (tab: Tab) => void }) {
-  const { colors, typography } = useTheme();
+  const { colors, typography, narrow } = useTheme();
+  const text = [narrow ? typography.subhead : typography.body, sheet.tabText];
   return (
     <View role="tablist" style={[sheet.tabs, { borderColor: colors.border }]}>
       {TABS.map((name) => (
@@ -155,11 +157,9 @@ function TabBar({ tab, labels, onTab }: { tab: Tab; labels: Record<Tab, string>;
           accessibilityLabel={labels[name]}
           accessibilityState={{ selected: name === tab }}
           onPress={() => onTab(name)}
-          style={[sheet.tab, { borderColor: name === tab ? colors.accent : 'transparent' }]}
+          style={[sheet.tab, narrow && sheet.narrowTab, { borderColor: name === tab ? colors.accent : 'transparent' }]}
         >
-          <Text style={[typography.body, sheet.tabText, { color: name === tab ? colors.accent : colors.textMuted }]}>
-            {labels[name]}
-          </Text>
+          <Text style={[text, { color: name === tab ? colors.accent : colors.textMuted }]}>{labels[name]}</Text>
         </Touchable>
       ))}
     </View>
@@ -168,6 +168,7 @@ function TabBar({ tab, labels, onTab }: { tab: Tab; labels: Record<Tab, string>;
 
 const sheet = StyleSheet.create({
   action: { minHeight: controls.minTouchTarget, paddingHorizontal: spacing.md },
+  grow: { flexGrow: 1 },
   tabs: { flexDirection: 'row', borderBottomWidth: 1 },
   tab: {
     flexShrink: 1,
@@ -177,5 +178,6 @@ const sheet = StyleSheet.create({
     paddingHorizontal: spacing.sm,
     borderBottomWidth: 3,
   },
+  narrowTab: { flexGrow: 1, paddingHorizontal: 2 },
   tabText: { fontWeight: '600', textAlign: 'center' },
 });

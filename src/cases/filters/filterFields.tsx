@@ -2,6 +2,7 @@
 import { Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../kit/Touchable';
 import { radius, useTheme } from '../../kit/theme/theme';
+import { PAGE_FONT_FAMILY } from '../../kit/theme/webPalette';
 import { useFilterStyles } from './filterStyles';
 
 export interface ChipOption<Key extends string = string> {
@@ -93,7 +94,7 @@ export function DateField({ label, value, onChange }: FilterFieldProps) {
           border: `1px solid ${ui.input}`,
           borderRadius: radius.md,
           outlineColor: ui.ring,
-          font: '16px system-ui, sans-serif',
+          font: `16px ${PAGE_FONT_FAMILY}`,
           color: ui.foreground,
           background: ui.card,
         }}

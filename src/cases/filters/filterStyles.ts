@@ -5,7 +5,12 @@ import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 export function useFilterStyles() {
   const { ui, typography, narrow } = useTheme();
   return useMemo(() => {
-    const wrap = { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: spacing.xs } as const;
+    const wrap = {
+      flexDirection: 'row',
+      flexWrap: 'wrap',
+      alignItems: 'center',
+      gap: narrow ? 6 : spacing.xs,
+    } as const;
     const spread = { ...wrap, justifyContent: 'space-between' } as const;
     const control = {
       minHeight: narrow ? controls.minTouchTarget : controls.minHeight,
@@ -14,7 +19,12 @@ export function useFilterStyles() {
       borderRadius: radius.md,
       backgroundColor: ui.card,
     };
-    const pill = { minHeight: 32, justifyContent: 'center', paddingHorizontal: 12, borderRadius: radius.full } as const;
+    const pill = {
+      minHeight: 32,
+      justifyContent: 'center',
+      paddingHorizontal: narrow ? 9 : 12,
+      borderRadius: radius.full,
+    } as const;
     const small = { ...typography.subhead, color: ui.mutedForeground };
     return StyleSheet.create({
       wrap,
@@ -22,8 +32,15 @@ export function useFilterStyles() {
       shrink: { flexShrink: 1 },
       card: { gap: spacing.sm, padding: spacing.sm, borderRadius: radius.lg, backgroundColor: ui.muted },
       input: { ...control, paddingHorizontal: spacing.xs, fontSize: 16, color: ui.foreground, outlineColor: ui.ring },
-      search: { flexGrow: 1, flexShrink: 1, flexBasis: 220, minWidth: 0, paddingHorizontal: spacing.sm },
-      button: { ...control, ...wrap, flexWrap: 'nowrap', paddingHorizontal: spacing.sm },
+      search: { flexGrow: 1000, flexShrink: 1, flexBasis: 220, minWidth: 0, paddingHorizontal: spacing.sm },
+      button: {
+        ...control,
+        ...wrap,
+        flexWrap: 'nowrap',
+        flexGrow: narrow ? 1 : 0,
+        justifyContent: 'center',
+        paddingHorizontal: spacing.sm,
+      },
       buttonText: { ...small, fontWeight: '600', color: ui.foreground },
       badge: { ...pill, minHeight: 20, minWidth: 20, paddingHorizontal: 6, backgroundColor: ui.primary },
       badgeText: { ...typography.caption, fontWeight: '700', textAlign: 'center', color: ui.primaryForeground },

@@ -3,6 +3,9 @@ import { useMemo } from 'react';
 import type { Mode } from './palettes';
 import { type UiTokens, ui, uiHighContrast, useTheme } from './theme';
 
+/** The font of React Native's texts in a browser, for the page elements that stand among them. */
+export const PAGE_FONT_FAMILY = '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif';
+
 const rolesOf = (tokens: UiTokens, dark: boolean) => ({
   primary: tokens.primary,
   bar: dark ? tokens.accent : tokens.primary,

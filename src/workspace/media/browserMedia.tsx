@@ -1,6 +1,6 @@
 /** The page elements through which a browser plays and downloads a case's attachments. */
 import { createContext, useCallback, useContext, useState } from 'react';
-import { useWebPalette } from '../../kit/theme/webPalette';
+import { PAGE_FONT_FAMILY, useWebPalette } from '../../kit/theme/webPalette';
 import { trainingScopedPath } from '../../server/api';
 import { browserAudioSupported } from '../../store/media/attachmentPaths';
 
@@ -11,7 +11,7 @@ export function useAttachmentUrl(): (path: string) => string {
   return (path) => trainingScopedPath(path, training);
 }
 
-export const PAGE_FONT = '14px/20px system-ui, sans-serif';
+export const PAGE_FONT = `14px/20px ${PAGE_FONT_FAMILY}`;
 
 export function DownloadLink({ path, children }: { path: string; children: string }) {
   const style = { font: PAGE_FONT, fontWeight: 600, padding: '12px 0', color: useWebPalette().primary };

@@ -1,0 +1,70 @@
+import { type CaseListRow, type DeathStatus, deathActions, hasStatus } from './deathRows';
+import { type CaseListPage, createDeathCases } from './useDeathCases';
+
+test.each<[Partial<CaseListRow>, string, string]>([
+  [{ state: 'registered' }, 'to_visit', 'start edit view'],
+  [{ state: 'registered', my_draft_id: 'd' }, 'to_visit in_progress', 'resume edit view'],
+  [{ state: 'registered', other_draft_active: true }, 'to_visit in_progress', 'edit view'],
+  [{ state: 'registered', can_interview: false }, 'to_visit', 'edit'],
+  [{ state: 'registered', details_pending: true }, 'to_visit', 'view'],
+  [{ status: 'refused' }, 'submitted', 'start edit view'],
+  [{ state: 'Submitted', code_now: true, va_sid: 's', project_id: 'Q' }, 'submitted ready_to_code', 'code view'],
+])('the row %j is listed under "%s" and offers "%s"', (fields, statuses, actions) => {
+  const row = { death_id: '1', project_id: 'P', ...fields };
+  const all: DeathStatus[] = ['to_visit', 'in_progress', 'submitted', 'ready_to_code'];
+  expect(all.filter((status) => hasStatus(row, status)).join(' ')).toBe(statuses);
+  expect(deathActions(row, { coder: true, interviewer: true, registerProjects: ['P'] }).join(' ')).toBe(actions);
+});
+
+describe('overlapping loads', () => {
+  /** With its first page "c d" loaded. */
+  async function openList() {
+    const waiting: ((page: CaseListPage) => void)[] = [];
+    const list = createDeathCases(() => new Promise((resolve) => waiting.push(resolve)));
+    /** Answers the request with that number; a page's cursor is its last row. */
+    async function answer(request: number, ...ids: string[]) {
+      waiting[request]?.({ cases: ids.map((death_id) => ({ death_id })), next_cursor: ids.at(-1) ?? null });
+      await Promise.resolve();
+    }
+    void list.operations.refresh();
+    await answer(0, 'c', 'd');
+    return {
+      ...list.operations,
+      answer,
+      shown: () =>
+        list
+          .get()
+          .cases.map((row) => row.death_id)
+          .join(' '),
+    };
+  }
+
+  test('a page asked for before a refresh leaves no gap after it', async () => {
+    const { loadMore, refresh, answer, shown } = await openList();
+    void loadMore();
+    void refresh();
+    await answer(2, 'b', 'c');
+    await answer(1, 'e', 'f');
+    void loadMore();
+    await answer(3, 'd', 'e');
+    expect(shown()).toBe('b c d e');
+  });
+
+  test('a page asked for twice is shown once', async () => {
+    const { loadMore, answer, shown } = await openList();
+    void loadMore();
+    void loadMore();
+    await answer(1, 'e');
+    await answer(2, 'e');
+    expect(shown()).toBe('c d e');
+  });
+
+  test('the rows of a project that is no longer chosen are dropped', async () => {
+    const { changeProject, answer, shown } = await openList();
+    changeProject('A');
+    changeProject('B');
+    await answer(2, 'b');
+    await answer(1, 'a');
+    expect(shown()).toBe('b');
+  });
+});
