@@ -29,16 +29,6 @@ export function convertPrecision(text: string, precision: Precision): string {
   return own && WIDTHS[own] >= WIDTHS[precision] ? text.slice(0, WIDTHS[precision]) : '';
 }
 
-/** Local midnight of a full date. */
-export function localDate(text: string): Date {
-  const [year = 0, month = 1, day = 1] = text.split('-').map(Number);
-  const date = new Date(2000, 0, 1);
-  date.setFullYear(year, month - 1, day);
-  return date;
-}
-
-export const isoFromLocal = (date: Date): string => localIsoDay(date);
-
 export function todayIso(now: Date = new Date(), timeZone?: string): string {
   // A formatter is slow to build, and the editor asks on every keystroke.
   if (timeZone === undefined) return localIsoDay(now);

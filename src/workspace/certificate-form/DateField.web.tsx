@@ -1,0 +1,61 @@
+import { useRef, useState } from 'react';
+import { font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
+import { useTheme } from '../../kit/theme/theme';
+import { type DateFieldProps, DateFieldShell } from './DateFieldShell';
+
+/** Full dates are typed into, or picked from, the browser's own date input, which knows today by itself. */
+export function DateField({ now: _now, timeZone: _timeZone, ...props }: DateFieldProps) {
+  return (
+    <DateFieldShell
+      {...props}
+      date={(value, onChange) => <DateInput label={props.label} value={value} onChange={onChange} />}
+    />
+  );
+}
+
+/**
+ * A typed date is reported on Enter or on leaving the field. On the way to 2025 the input passes through the years 2,
+ * 20 and 202, and the age that those give would delete the infant section's answers.
+ */
+function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'value' | 'onChange'>) {
+  const { t, phone, controlHeight } = useUi();
+  const { mode } = useTheme();
+  const [typed, setTyped] = useState<string>();
+  const byKeys = useRef(false);
+
+  function commit(date: string) {
+    setTyped(undefined);
+    if (date !== value) onChange(date);
+  }
+
+  return (
+    <input
+      type="date"
+      aria-label={label}
+      max="9999-12-31"
+      value={typed ?? value}
+      onPointerDown={() => {
+        byKeys.current = false;
+      }}
+      onKeyDown={({ key, currentTarget }) => {
+        byKeys.current = true;
+        if (key === 'Enter') commit(currentTarget.value);
+      }}
+      onChange={({ currentTarget }) => (byKeys.current ? setTyped : commit)(currentTarget.value)}
+      onBlur={() => typed !== undefined && commit(typed)}
+      style={{
+        boxSizing: 'border-box',
+        width: '100%',
+        height: controlHeight,
+        padding: `0 ${gap.md}px`,
+        border: `1px solid ${t.input}`,
+        borderRadius: uiRadius.md,
+        outlineColor: t.ring,
+        background: t.background,
+        color: t.foreground,
+        colorScheme: mode,
+        font: `${phone ? font.title : font.body}px system-ui, sans-serif`,
+      }}
+    />
+  );
+}

@@ -1,0 +1,421 @@
+/** The DORIS editor's work on one step of one case: editing, processing, choosing the cause, saving, and its drafts. */
+
+import {
+  browserDraftGeneration,
+  type CodDraft,
+  clearCaseBrowserDraft,
+  clearCodDraft,
+  draftContext,
+  readCodDraft,
+  saveCodDraft,
+} from '../../coding/browserDraft';
+import type { DorisProcessReply } from '../../coding/contracts/doris';
+import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
+import type { DorisCertificate, DorisCondition, SelectedCause } from '../../coding/icd11/certificate';
+import { applyVisibility } from '../../coding/icd11/certificateRules';
+import type { CaseApi, WorkspaceTransport } from '../../coding/workspaceApi';
+import { errorText } from '../../kit/errorText';
+import { t } from '../../language/i18n';
+import { createStore } from '../../lib/createStore';
+import { isAllocationLost } from '../allocationLost';
+import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
+import {
+  certificateToSend,
+  type EditorState,
+  type EditorWork,
+  hasAdministrativeData,
+  IDLE,
+  initialWork,
+  isLocked,
+  isMaskedFinal,
+  processingObstacle,
+  resetCertificate,
+  savedRemark,
+} from './editorState';
+import { ageQuestionOf, freshProcessingOf, isRefusal, makeSaveError, needsReload } from './saveErrors';
+
+/** A host's own persistent draft, in place of the browser's. */
+export interface CodDraftStore {
+  read(step: string): CodDraft | null | undefined;
+  save(draft: CodDraft): void;
+  clear(): void;
+}
+
+export interface DorisPanelProps {
+  workspace: WorkspaceRecord;
+  identity: WorkspaceIdentity;
+  /** `api` and `request` are compared by identity: a new one starts the editor afresh. */
+  api: CaseApi;
+  /** For the picker's guidance requests. It also scopes the in-memory drafts. */
+  request: WorkspaceTransport;
+  /** Reloads the workspace. */
+  onSaved: () => void | Promise<void>;
+  /** The work on the case has ended here; the host leaves it. */
+  onDone: () => void;
+  /** Nothing can be saved, and a reset restores the example's causes. */
+  demo?: boolean | undefined;
+  /** Coding has one step only. */
+  direct?: boolean | undefined;
+  /** Coding on the phone without the server: Step 1 takes a remark, and there is no not-codeable report. */
+  offline?: boolean | undefined;
+  draftStore?: CodDraftStore | undefined;
+}
+
+export type Editor = ReturnType<typeof createEditor>;
+
+/** Work that was left for another category or another app, by transport and draft key. */
+const memoryDrafts = new WeakMap<WorkspaceTransport, Map<string, EditorWork>>();
+
+const stepKey = ({ identity, workspace }: DorisPanelProps) =>
+  [
+    identity.vaSid,
+    identity.mode,
+    workspace.step,
+    workspace.case.project_mode,
+    workspace.case.doris_draft_context ?? '',
+  ].join(':');
+
+const processingFields = (processing: DorisProcessReply) => ({
+  doris_certificate: processing.certificate,
+  doris_result: processing.doris,
+  codedit_result: processing.codedit,
+  doris_process_token: processing.process_token,
+  doris_result_digest: processing.result_digest,
+  doris_client_revision: processing.client_revision,
+});
+
+let editors = 0;
+
+export function createEditor(initialProps: DorisPanelProps) {
+  /** Always the panel's latest; what `owns` compares never changes. */
+  let props = initialProps;
+  const { api, request, identity } = props;
+  const { vaSid, mode } = identity;
+  const { step } = props.workspace;
+  const key = stepKey(props);
+  const masked = isMaskedFinal(props.workspace);
+  const drafts = memoryDrafts.get(request) ?? new Map<string, EditorWork>();
+  memoryDrafts.set(request, drafts);
+  const intervalErrors = new Map<string, string>();
+  let generation = browserDraftGeneration();
+  let active = false;
+  let requestCount = 0;
+
+  const draftKey = () => `${key}:${generation}`;
+  const context = () => draftContext(props.workspace, identity);
+
+  function initialState(): EditorState {
+    const kept = drafts.get(draftKey());
+    if (kept) return { ...kept, ...IDLE, resets: 0, notice: kept.notice || 'Unsaved draft restored.' };
+    const draft = props.draftStore ? props.draftStore.read(step) : readCodDraft(context(), step);
+    // Reading throws away another case's draft, which starts a new generation.
+    generation = browserDraftGeneration();
+    const own = draft?.step === step ? draft : undefined;
+    return { ...initialWork(props.workspace, mode, own, !props.draftStore), ...IDLE, resets: 0 };
+  }
+
+  const store = createStore(initialState());
+
+  function writeDrafts({
+    certificate,
+    adminSeen,
+    remark,
+    revision,
+    processing,
+    selectedCause,
+    notice,
+    reconfirm,
+  }: EditorWork) {
+    if (revision === 0 && !selectedCause && remark === savedRemark(props.workspace, mode)) {
+      drafts.delete(draftKey());
+      return;
+    }
+    const draft = { step, certificate, selectedCause, remark };
+    saveCodDraft(context(), draft);
+    props.draftStore?.save(draft);
+    drafts.set(draftKey(), { certificate, adminSeen, remark, revision, processing, selectedCause, notice, reconfirm });
+  }
+
+  /** After Step 1 the browser keeps the case's pending note. */
+  function discardDrafts(clearBrowser = clearCaseBrowserDraft) {
+    drafts.delete(draftKey());
+    clearBrowser(context());
+    props.draftStore?.clear();
+    // This editor's own doing, and no reason to start it afresh.
+    generation = browserDraftGeneration();
+  }
+
+  function update(changes: Partial<EditorState>) {
+    if (!active) return;
+    const state = { ...store.get(), ...changes };
+    store.set(state);
+    if (!state.busy && !state.saved) writeDrafts(state);
+  }
+
+  /** Makes every earlier reply stale. What it returns tells whether this request's reply still counts. */
+  function begin(): () => boolean {
+    const own = ++requestCount;
+    const { revision } = store.get();
+    return () =>
+      active && own === requestCount && store.get().revision === revision && browserDraftGeneration() === generation;
+  }
+
+  const NO_ERROR = { error: '', reportFailed: false };
+  /** Whatever was being processed or confirmed no longer counts. */
+  const SUPERSEDED = { ...NO_ERROR, busy: null, choosing: false, saved: false };
+
+  function deactivate() {
+    requestCount += 1;
+    active = false;
+  }
+
+  function hide() {
+    deactivate();
+    store.set({ ...store.get(), ...IDLE, certificate: {}, processing: null, selectedCause: null, cleared: true });
+  }
+
+  function clearAllocation() {
+    if (!active || browserDraftGeneration() !== generation) return;
+    discardDrafts();
+    hide();
+    props.onDone();
+  }
+
+  function replaceCertificate(certificate: DorisCertificate, changes: Partial<EditorState>) {
+    const { revision, adminSeen } = store.get();
+    update({
+      ...SUPERSEDED,
+      certificate,
+      adminSeen: adminSeen || hasAdministrativeData(certificate),
+      revision: revision + 1,
+      processing: null,
+      selectedCause: null,
+      reconfirm: false,
+      ...changes,
+    });
+  }
+
+  function edit(change: (certificate: DorisCertificate) => DorisCertificate) {
+    const state = store.get();
+    if (isLocked(state)) return;
+    replaceCertificate(applyVisibility(change(state.certificate)), {
+      notice: 'Certificate changed. Process it again before saving.',
+    });
+  }
+
+  function reset() {
+    if (store.get().busy) return;
+    begin();
+    intervalErrors.clear();
+    replaceCertificate(resetCertificate(props.workspace.doris, props.demo === true), {
+      search: null,
+      resets: store.get().resets + 1,
+      notice: props.demo
+        ? t('dorisDemoResetNotice')
+        : 'DORIS reset to the interview data. Remarks, notes and SmartVA results are retained.',
+    });
+  }
+
+  async function process() {
+    const { busy, certificate, revision } = store.get();
+    if (busy) return;
+    const isCurrent = begin();
+    const obstacle = [...intervalErrors.values()].join(' ') || processingObstacle(certificate);
+    if (obstacle) return update({ ...SUPERSEDED, error: obstacle });
+    update({ ...SUPERSEDED, busy: 'process', notice: 'Processing with DORIS and CoDEdit…' });
+    try {
+      const role = mode === 'reviewing' ? 'reviewer' : 'coder';
+      const processing = await api.processDoris(vaSid, role, revision, certificateToSend(certificate));
+      const notice = 'Review both results, then independently confirm the final underlying cause.';
+      if (isCurrent()) update({ processing, selectedCause: null, busy: null, notice });
+    } catch (error) {
+      if (!isCurrent()) return;
+      if (isAllocationLost(error)) clearAllocation();
+      else update({ busy: null, notice: '', error: makeSaveError(error) });
+    }
+  }
+
+  function setCause(selectedCause: SelectedCause | null) {
+    if (isLocked(store.get())) return;
+    begin();
+    const notice = selectedCause ? 'Final underlying cause selected independently from the DORIS result.' : '';
+    update({ ...SUPERSEDED, selectedCause, notice });
+  }
+
+  /** Takes the first of these codes that WHO confirms; they run from the most exact to the least. */
+  async function chooseCode(codes: readonly string[]) {
+    if (isLocked(store.get())) return;
+    const isCurrent = begin();
+    update({ ...SUPERSEDED, choosing: true });
+    for (const candidate of codes) {
+      try {
+        const { item: found } = await api.getDorisCodeInfo(vaSid, candidate);
+        if (!isCurrent()) return;
+        const { item } = await api.checkDorisSelection(vaSid, found.code, found.uri);
+        if (isCurrent()) setCause({ code: item.code, title: item.title, uri: item.uri });
+        return;
+      } catch (error) {
+        if (!isCurrent()) return;
+        if (isAllocationLost(error)) return clearAllocation();
+        // A bad connection must not settle for a less exact cause.
+        if (!isRefusal(error)) return update({ choosing: false, error: errorText(error) });
+      }
+    }
+    update({ choosing: false, error: 'WHO ICD-11 did not confirm that code. Search for the cause instead.' });
+  }
+
+  async function saveFailed(error: unknown, cause: SelectedCause, isCurrent: () => boolean) {
+    if (isAllocationLost(error)) return clearAllocation();
+    const ageQuestion = ageQuestionOf(error, cause.code);
+    if (ageQuestion) return update({ busy: null, ageQuestion });
+    const processing = masked ? undefined : freshProcessingOf(error);
+    if (processing) {
+      return update({
+        certificate: processing.certificate as DorisCertificate,
+        revision: processing.client_revision,
+        processing,
+        selectedCause: null,
+        reconfirm: true,
+        busy: null,
+        notice: '',
+        error: 'The certificate changed on the server. Review the fresh results and confirm the final cause again.',
+      });
+    }
+    const text = makeSaveError(error);
+    // The offline host closes the case on `onSaved`, and the refusal would look like a save.
+    if (needsReload(error) && !props.offline) await reloadQuietly();
+    if (isCurrent()) update({ busy: null, error: text });
+  }
+
+  async function reloadQuietly() {
+    try {
+      await props.onSaved();
+    } catch {
+      // The host shows its own failures.
+    }
+  }
+
+  async function save(ageConfirmed = false) {
+    const { busy, processing, revision, selectedCause: cause, remark } = store.get();
+    if (busy) return;
+    const isCurrent = begin();
+    if (!cause || (!masked && processing?.client_revision !== revision)) {
+      const error = 'Process the current certificate and confirm the final underlying cause before saving.';
+      return update({ ...SUPERSEDED, ageQuestion: null, error });
+    }
+    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
+    const finalFields = { remark, ...(cause.causingConditionUnknown && { causing_condition_unknown: true }) };
+    const evidence = {
+      ...(ageConfirmed && { age_restriction_confirmed: true }),
+      ...(processing && processingFields(processing)),
+    };
+    try {
+      if (step === 'final') {
+        await api.saveFinal(vaSid, { conclusive_cod: cause.code, ...finalFields, ...evidence }, mode);
+        if (isCurrent()) finish();
+        return;
+      }
+      // Offline, Step 1 is the only step.
+      await api.saveInitial(
+        vaSid,
+        { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence },
+        mode,
+      );
+      if (!isCurrent()) return;
+      discardDrafts(clearCodDraft);
+      update({ saved: true, notice: '' });
+      await props.onSaved();
+      // Usually the final step has replaced this editor by now; not if the reload failed.
+      if (isCurrent()) update({ busy: null });
+    } catch (error) {
+      if (isCurrent()) await saveFailed(error, cause, isCurrent);
+    }
+  }
+
+  function finish() {
+    discardDrafts();
+    update({ saved: true, notice: '' });
+    props.onDone();
+  }
+
+  async function reportNotCodeable(reason: string, other: string) {
+    if (store.get().busy) return;
+    const isCurrent = begin();
+    update({ ...SUPERSEDED, busy: 'report' });
+    try {
+      await api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other.trim() : '' });
+      if (isCurrent()) finish();
+    } catch (error) {
+      if (!isCurrent()) return;
+      if (isAllocationLost(error)) clearAllocation();
+      else update({ busy: null, error: makeSaveError(error), reportFailed: true });
+    }
+  }
+
+  /** Closing the picker is no change of the work, so it goes past the drafts. */
+  const setSearch = (search: EditorState['search']) => store.set({ ...store.get(), search });
+
+  function addCondition(condition: DorisCondition) {
+    const target = store.get().search?.target;
+    setSearch(null);
+    if (target !== undefined && target !== 'final')
+      edit((certificate) => changeLine(certificate, target, (line) => appendCondition(line, condition)));
+  }
+
+  function resume() {
+    if (!store.get().cleared) return;
+    active = true;
+    store.set(initialState());
+  }
+
+  editors += 1;
+  return {
+    id: editors,
+    store,
+    edit,
+    reset,
+    process,
+    chooseCode,
+    save,
+    reportNotCodeable,
+    clearAllocation,
+    hide,
+    deactivate,
+    requestGeneration: () => requestCount,
+
+    owns: (next: DorisPanelProps) =>
+      next.api === api && next.request === request && stepKey(next) === key && browserDraftGeneration() === generation,
+    follow(next: DorisPanelProps) {
+      props = next;
+    },
+    activate() {
+      active = !store.get().cleared;
+    },
+    /** Back from the background: the case may have changed meanwhile, so the host reloads it first. */
+    async returnToFront(isStillWanted: () => boolean) {
+      if (!props.offline) await reloadQuietly();
+      if (isStillWanted()) resume();
+    },
+
+    setRemark(remark: string) {
+      if (!store.get().busy) update({ remark, saved: false });
+    },
+    clearCause: () => setCause(null),
+    cancelAgeQuestion: () => update({ ageQuestion: null }),
+    reportInterval(inputLabel: string, message: string) {
+      if (message) intervalErrors.set(inputLabel, message);
+      else intervalErrors.delete(inputLabel);
+    },
+    openSearch(target: LinePlace | 'final', query: string) {
+      if (!isLocked(store.get())) setSearch({ target, query });
+    },
+    closeSearch: () => setSearch(null),
+    applyPicked(choice: SelectedCause) {
+      if (store.get().search?.target !== 'final')
+        return addCondition({ Text: choice.title, Code: choice.code, LinearizationURI: choice.uri });
+      setSearch(null);
+      setCause(choice);
+    },
+    applyUncoded: (text: string) => addCondition({ Text: text }),
+  };
+}

@@ -1,0 +1,65 @@
+/** Reads the server's refusals of a processing or a save. */
+import { type DorisProcessReply, parseDorisProcess } from '../../coding/contracts/doris';
+import { recordOf } from '../../coding/icd11/certificate';
+import { errorText } from '../../kit/errorText';
+import { t } from '../../language/i18n';
+import { isFilledText, isText } from '../../lib/guards';
+import { ApiError } from '../../model/errors';
+import { ErrorCode } from '../../server/errorCodes';
+import type { AgeQuestion } from './editorState';
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+const payloadOf = (error: unknown, status: number, code: string) =>
+  error instanceof ApiError && error.status === status && error.code === code ? recordOf(error.payload) : undefined;
+
+export function makeSaveError(error: unknown): string {
+  if (!(error instanceof ApiError) || !error.payload) return errorText(error);
+  const { messages, blocked_by } = error.payload;
+  const reasons = [...listOf(messages), ...listOf(blocked_by)].filter(isText);
+  if (reasons.length > 0) return reasons.join(' ');
+  const { message, fields } = recordOf(error.payload.error);
+  if (error.status !== 422 || !isFilledText(message)) return errorText(error);
+  const named = listOf(fields)
+    .map(recordOf)
+    .map((field) => `${field.path} — ${field.message}`);
+  const [, ...reference] = errorText(error).split('\n');
+  return [named.length > 0 ? `${message} Check: ${named.join('; ')}` : message, ...reference].join('\n');
+}
+
+export function ageQuestionOf(error: unknown, chosenCode: string): AgeQuestion | undefined {
+  const payload = payloadOf(error, 422, 'AGE_RESTRICTION_CONFIRMATION_REQUIRED');
+  if (!payload) return undefined;
+  const { code, age_group_selectable, restriction_note } = recordOf(payload.age_restriction);
+  return {
+    code: isFilledText(code) ? code : chosenCode,
+    group: isText(age_group_selectable) ? age_group_selectable : '',
+    note: isText(restriction_note) ? restriction_note : '',
+  };
+}
+
+const AGE_GROUPS = ['neonate', 'infant', 'neonate_infant', 'child', 'adult'];
+
+export function ageQuestionText({ code, group, note }: AgeQuestion): string {
+  const words = AGE_GROUPS.includes(group) ? t(`ageGroup_${group}`) : group || 'certain age groups';
+  return [t('ageRestrictionMessage', { code, group: words }), note].filter(Boolean).join('\n\n');
+}
+
+/** The results with which the server answers a save of a certificate that it no longer recognises. */
+export function freshProcessingOf(error: unknown): DorisProcessReply | undefined {
+  try {
+    return parseDorisProcess(payloadOf(error, 409, 'DORIS_CERTIFICATE_CHANGED')?.processing);
+  } catch {
+    return undefined;
+  }
+}
+
+/** The reason may show in the workspace, as a quality panel that is still open. */
+export const needsReload = (error: unknown): boolean =>
+  error instanceof ApiError && (error.status === 422 || error.code === ErrorCode.FINAL_BLOCKED);
+
+const NO_VERDICT = [401, 408, 429];
+
+/** The service looked at the code and said no, as opposed to not having answered. */
+export const isRefusal = (error: unknown): boolean =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && !NO_VERDICT.includes(error.status);

@@ -1,0 +1,35 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { createLatest } from '../../lib/useLatest';
+import { onLifecycle } from '../../platform/lifecycle';
+import { createEditor, type DorisPanelProps, type Editor } from './editor';
+
+/** The editor of the case and step that the panel shows; another case, step or API gets a new one. */
+export function useEditor(props: DorisPanelProps): Editor {
+  const [held, setHeld] = useState(() => createEditor(props));
+  const editor = held.owns(props) ? held : createEditor(props);
+  if (editor !== held) setHeld(editor);
+
+  useLayoutEffect(() => editor.follow(props));
+  useLayoutEffect(() => {
+    editor.activate();
+    return editor.deactivate;
+  }, [editor]);
+
+  // No certificate stays on screen while the app is in the background; the in-memory draft keeps the work.
+  useEffect(() => {
+    const returns = createLatest();
+    let away = false;
+    const stop = onLifecycle((state) => {
+      const isLatest = returns.start();
+      if (state !== 'active') editor.hide();
+      else if (away) void editor.returnToFront(isLatest);
+      away = state !== 'active';
+    });
+    return () => {
+      stop();
+      returns.cancel();
+    };
+  }, [editor]);
+
+  return editor;
+}
