@@ -1,6 +1,6 @@
 import type { Context } from 'hono';
 import { anyRecord, type Check, fields, type Json, oneOf, optional, text } from './checks';
-import { checkPin, checkRefusal, envelope, formFields, lastChangeOf, sectionsSaved } from './drafts';
+import { checkPin, checkRefusal, envelope, formFields, isRefusalOnly, lastChangeOf, sectionsSaved } from './drafts';
 import { atWork, bodyOf, notify, type Practice, projectOf, Refused, type Rooms, sha256 } from './practice';
 import type { Draft } from './state';
 
@@ -60,6 +60,10 @@ function merged(draft: Draft, sent: ReturnType<typeof change>) {
   return { answers: Object.fromEntries(answers), answer_sections: Object.fromEntries(owners) };
 }
 
+export function deleteFiles({ state: { attachments } }: Practice, { draft_id }: Draft): void {
+  for (const [id, file] of attachments) if (file.draft_id === draft_id) attachments.delete(id);
+}
+
 export const addBrowserDrafts: Rooms = (app, practice) => {
   app.patch(DRAFT_PATH, async (c) => {
     const { who, draft, project } = ownDraft(c, practice);
@@ -84,6 +88,7 @@ export const addBrowserDrafts: Rooms = (app, practice) => {
       saved_at: at,
       saved_by: 'browser',
     });
+    if (isRefusalOnly(answers)) deleteFiles(practice, draft);
     notify(practice, who, 'draft_changed', { project_id: draft.project_id, draft_id: draft.draft_id }, draft.user_id);
     return c.json({
       saved_sections: sent.sections.length,
@@ -94,9 +99,9 @@ export const addBrowserDrafts: Rooms = (app, practice) => {
   app.post(`${DRAFT_PATH}/discard`, (c) => {
     const { draft, death } = ownDraft(c, practice);
     if (draft.status === 'submitted') throw new Refused(409, 'draft_submitted');
-    const { attachments, drafts } = practice.state;
+    const { drafts } = practice.state;
     drafts.delete(draft.draft_id);
-    for (const [id, file] of attachments) if (file.draft_id === draft.draft_id) attachments.delete(id);
+    deleteFiles(practice, draft);
     const isHeld = [...drafts.values()].some((other) => other.death_id === draft.death_id && other.status === 'draft');
     if (death?.state === 'in_progress' && !isHeld) {
       Object.assign(death, { state: 'registered', updated_at: practice.stamp() });

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { accessOf } from './access';
 import { checkAttachments } from './attachments';
 import { phoneList, removePhone } from './auth';
-import { DRAFT_PATH, ownDraft, staleDraft } from './browserDrafts';
+import { DRAFT_PATH, deleteFiles, ownDraft, staleDraft } from './browserDrafts';
 import { anyRecord, fields, optional, text } from './checks';
 import { isLocked } from './coding/workflow';
 import { isRefusalOnly } from './drafts';
@@ -31,6 +31,7 @@ export const addBrowserIntake: Rooms = (app, practice) => {
     const { consent } = await bodyOf(c, fields({ consent: consentEnvelope }));
     checkConsent(found.project, consent);
     Object.assign(found.draft, { consent, updated_at: practice.stamp() });
+    if (consent.decision === 'refused' && found.draft.status === 'draft') deleteFiles(practice, found.draft);
     return c.json(consentReply(found));
   });
 

@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { may, OVERSEES, prefillOf } from './cases';
+import { AREA_ANSWERS, LOCKED_QUESTIONS, may, OVERSEES, prefillOf } from './cases';
 import {
   anyText,
   type Check,
@@ -126,6 +126,16 @@ export const lastChangeOf = ({ state }: Practice, draft: Draft) => ({
   name: state.users.get(draft.user_id)?.name ?? null,
   refusal: draft.consent?.decision === 'refused' || isRefusalOnly(JSON.parse(draft.answers_json)),
 });
+
+/** Without a registered death, a phone knows this by itself. */
+const directPrefill = ({ via, user }: Who, draft: Draft) =>
+  via === 'browser' && draft.status === 'draft'
+    ? {
+        interviewer: { name: user.name, id: user.user_id },
+        answers: AREA_ANSWERS,
+        lockedQuestionNames: LOCKED_QUESTIONS,
+      }
+    : {};
 
 const summary = (draft: Draft) => ({
   draft_id: draft.draft_id,
@@ -395,7 +405,7 @@ export const addDrafts: Rooms = (app, practice) => {
     return c.json({
       draft: { ...summary(draft), ...(sent && { va_sid: sent.va_sid }) },
       envelope: await envelope(practice, draft),
-      prefill: death ? prefillOf(death, users.get(draft.user_id) ?? who.user) : {},
+      prefill: death ? prefillOf(death, users.get(draft.user_id) ?? who.user) : directPrefill(who, draft),
       answers_sha256: draft.answers_sha256,
       last_change: lastChangeOf(practice, draft),
       server_attachments: [...attachments.values()]

@@ -37,6 +37,7 @@ interface Shown {
 interface Running {
   send(): Promise<number>;
   deleteHeld(id: string): Promise<void>;
+  discard(): Promise<void>;
 }
 
 const NOTHING: Shown = { unavailable: false, waiting: 0, online: true, notices: [], held: [] };
@@ -117,12 +118,16 @@ export function useInterviewAttachments(inputs: AttachmentInputs) {
       await refresh().catch(ignore);
     };
 
+    const discard = async () => {
+      for (const entry of await buffer.entries()) if (entry.draftId === draftId) await remove(entry.id);
+    };
+
     let sweeper: ReturnType<typeof setInterval> | undefined;
     const start = async () => {
       await buffer.wipeOthers();
       await sweep();
       if (signal.aborted) return;
-      running.current = { send: () => sendNow().then(() => uploader.pending(draftId)), deleteHeld: remove };
+      running.current = { send: () => sendNow().then(() => uploader.pending(draftId)), deleteHeld: remove, discard };
       const platform = createAttachmentPlatform({
         WhoVa: web,
         buffer: { ...buffer, remove },
@@ -155,6 +160,8 @@ export function useInterviewAttachments(inputs: AttachmentInputs) {
     held,
     dismissNotices: () => setShown((before) => ({ ...before, notices: [] })),
     deleteHeld: async (id: string): Promise<void> => running.current?.deleteHeld(id).catch(ignore),
+    /** After a refusal: deletes this draft's files that still wait. */
+    discard: async (): Promise<void> => running.current?.discard().catch(ignore),
     /** Sends now, and gives the number of this draft's files that still wait. */
     send: async (): Promise<number> => running.current?.send() ?? 0,
   };

@@ -1,8 +1,7 @@
 // One registered death in the browser: its record, and what an interviewer does about it.
 import { type Href, useRouter } from 'expo-router';
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { type ActionForm, actionContent } from '../../cases/detail/caseActionRules';
-import { createWorkspaceApi } from '../../coding/workspaceApi';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -18,9 +17,9 @@ import {
   logContactAttempt,
   setCaseVisit,
 } from '../../server/browser/intakeRequests';
-import { createWebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { canFollowUpDeath, canStartDeathInterview } from '../../store/cases/deathActions';
 import { localToday } from '../../store/cases/registrationRules';
+import { useWebWorkspaceApi } from '../deaths/useWebWorkspaceApi';
 import { startDraftAt } from '../interview/draftStart';
 import { useAppState } from '../session/appState';
 import { caseRoutes } from './caseRoutes';
@@ -89,7 +88,7 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
   );
   const found = record.data;
   const isCoder = access.roles.some((role) => role === 'coder' || role === 'coding_tester');
-  const api = useMemo(() => createWorkspaceApi(createWebWorkspaceTransport(csrf)), [csrf]);
+  const api = useWebWorkspaceApi(isCoder ? csrf : undefined);
   const open = (pathname: string, params: Record<string, string> = {}) => router.push({ pathname, params } as Href);
 
   const attempt = (work: (found: BrowserCase, isCurrent: () => boolean) => Promise<unknown>) =>
@@ -140,7 +139,7 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
     open,
     routes,
     reportError: (error: unknown) => action.setMessage(browserErrorText(error)),
-    codeNow: isCoder && {
+    codeNow: api && {
       api,
       onOpen: (vaSid: string) => open(routes.codingCase, { vaSid, mode: 'coding' }),
       onAccessLost() {

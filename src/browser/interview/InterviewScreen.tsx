@@ -13,7 +13,7 @@ import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner'
 import { Note } from '../shell/pageParts';
 import { LanguageMenu } from '../shell/UiLanguageSwitcher';
 import { WebShell, type WebShellProps } from '../shell/WebShell';
-import { FORM_ELEMENT_ID, INTERVIEW_FORM_CSS, interviewUiTranslations } from './formSetup';
+import { bandClearanceCss, FORM_ELEMENT_ID, INTERVIEW_FORM_CSS, interviewUiTranslations } from './formSetup';
 import { InterviewCaseStrip, STICKY } from './InterviewCaseStrip';
 import {
   AttachmentNotices,
@@ -74,7 +74,7 @@ function TopBand({ children }: { children: ReactNode }) {
       onLayout={({ nativeEvent }) => setHeight(Math.ceil(nativeEvent.layout.height))}
       style={[STICKY, sheet.band, { backgroundColor: ui.page }]}
     >
-      <style>{`#${FORM_ELEMENT_ID} * { scroll-margin-block: ${height + spacing.xs}px 72px; }`}</style>
+      <style>{bandClearanceCss(height + spacing.xs)}</style>
       {children}
     </View>
   );
@@ -158,7 +158,7 @@ function Interview(props: InterviewProps) {
 }
 
 const sheet = StyleSheet.create({
-  page: { width: '100%', maxWidth: 1120, alignSelf: 'center', gap: spacing.xs },
+  page: { gap: spacing.xs },
   band: { gap: spacing.xxs },
   form: { width: '100%', minWidth: 0 },
 });

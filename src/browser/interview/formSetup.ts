@@ -24,6 +24,11 @@ ${FORM} :is([stroke="#ffffff"], [stroke="#fff"]) { stroke: var(--rud-2022-web-co
   }
 }`;
 
+/** Keeps the list of sections, and whatever is scrolled to, clear of the sticky band above and the footer below. */
+export const bandClearanceCss = (top: number): string => `
+${FORM} { --rud-2022-web-sticky-top: ${top}px; }
+${FORM} * { scroll-margin-block: ${top}px 80px; }`;
+
 export function interviewUiTranslations(core: WhoRuntime) {
   const tables = {
     en: {},

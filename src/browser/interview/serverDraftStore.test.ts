@@ -1,3 +1,4 @@
+// biome-ignore-all lint/correctness/useHookAtTopLevel: the store's methods are no hooks
 import { PRACTICE } from '../../../practice-server/accounts';
 import { readDefinitionPin } from '../../model/draft';
 import { submitInterview, submittedParams } from './submission';

@@ -1,3 +1,4 @@
+// biome-ignore-all lint/correctness/useHookAtTopLevel: the store's methods are no hooks
 // A browser interview under injected faults: no answer and no file may be lost without the user having been told.
 import type { Misbehaviour } from '../../../practice-server/misbehave';
 import type { Answers } from '../../model/draft';

@@ -27,12 +27,21 @@ const consentStatus = is.shape({
 
 export type DraftConsent = ReturnType<typeof useDraftConsent>;
 
-export function useDraftConsent({ bootstrap, detail, draftId, server }: OpenInterview, saving: DraftSaving) {
+export function useDraftConsent(
+  { bootstrap, detail, draftId, server }: OpenInterview,
+  saving: DraftSaving,
+  discardFiles: () => unknown,
+) {
   const { csrf, links } = bootstrap;
   const drafts = links.intakeDrafts;
   const refusal = useRespondentConsent();
   const [reverts, setReverts] = useState(0);
   const readConfig = () => fetchProjectConsentConfig(detail.draft.project_id, csrf);
+
+  function enterRefusal(): void {
+    server?.enterRefusal();
+    discardFiles();
+  }
 
   const consent = useLoad(
     server ? [server] : null,
@@ -41,7 +50,7 @@ export function useDraftConsent({ bootstrap, detail, draftId, server }: OpenInte
       const config = status.consent_required && !status.decision ? await readConfig() : null;
       if (isCurrent()) {
         const answers = detail.envelope.data ?? {};
-        if (isRefused(answers, status.decision)) server?.enterRefusal();
+        if (isRefused(answers, status.decision)) enterRefusal();
         // Read again after a refused submission, it must not take back a "no" given since the draft was opened.
         if (!refusal.whoRefused) refusal.restoreFrom(answers);
       }
@@ -55,7 +64,7 @@ export function useDraftConsent({ bootstrap, detail, draftId, server }: OpenInte
   const whoNo = useWhoNoConfirm({
     onConfirmed() {
       server?.holdNo(false);
-      server?.enterRefusal();
+      enterRefusal();
       refusal.setWhoRefused(true);
       void saving.controller.current?.saveDraft();
     },
@@ -70,7 +79,7 @@ export function useDraftConsent({ bootstrap, detail, draftId, server }: OpenInte
   const recordConsent = (record: ConsentEnvelope) =>
     saving.attempt(async (isCurrent) => {
       const next = consentStatus(await postDraftConsent(drafts, draftId, record, csrf), 'reply');
-      if (next.decision === 'refused') server?.enterRefusal();
+      if (next.decision === 'refused') enterRefusal();
       if (next.decision === 'granted' && consentRefused) await server?.resumeAfterConsentGrant();
       // The panel stays until the page has reloaded; a form in between would take answers that go nowhere.
       if (next.decision === 'granted') return isCurrent() && saving.reloadPage();

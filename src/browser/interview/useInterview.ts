@@ -93,7 +93,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     labelFor,
   });
   const saving = useDraftSaving({ interview, returnRoute, onClosed, sendAttachments: attachments.send });
-  const consent = useDraftConsent(interview, saving);
+  const consent = useDraftConsent(interview, saving, attachments.discard);
   const revision = useRevisionSending(interview, saving, bySupervisor);
   const language = useQuestionnaireLanguage(interview, saving);
 
