@@ -17,6 +17,7 @@ import { PrivateNotePanel } from './panels/PrivateNotePanel';
 import { QualityPanels } from './panels/QualityPanels';
 import { WorkflowHistory } from './panels/WorkflowHistory';
 import { SmartVaReference } from './reference/SmartVaReference';
+import { SimpleCodPanel } from './simple-cod/SimpleCodPanel';
 import { type CaseWorkspaceInput, useCaseWorkspace } from './useCaseWorkspace';
 import { type EditorAccess, useEditorAccess } from './useEditorAccess';
 import { useWorkflowHistory } from './useWorkflowHistory';
@@ -156,12 +157,12 @@ interface CauseOfDeathProps {
   renderDoris: RenderDoris | undefined;
 }
 
-function CauseOfDeath({ workspace, editor, onSaved, renderDoris }: CauseOfDeathProps) {
+function CauseOfDeath({ workspace, identity, editor, onSaved, renderDoris }: CauseOfDeathProps) {
   const styles = useUiStyles();
   const { project_mode } = workspace.case;
   const smartva = workspace.smartva === null ? undefined : <SmartVaReference value={workspace.smartva} />;
   if (!project_mode.endsWith('_doris')) {
-    return smartva;
+    return <SimpleCodPanel {...editor} workspace={workspace} identity={identity} smartva={smartva} onSaved={onSaved} />;
   }
   // At the final step of a masked project the editor shows SmartVA's result itself.
   const shownByEditor = project_mode === 'masked_doris' && workspace.step === 'final';
