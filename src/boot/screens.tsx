@@ -11,6 +11,12 @@ export { Unlock } from '../entry/pin/Unlock';
 export { SignIn } from '../entry/sign-in/SignIn';
 export { Form } from '../interview/Form';
 export { Revision } from '../interview/revision/Revision';
+export {
+  OrvoCoding as Coding,
+  OrvoReviewing as Reviewing,
+  OrvoTrainingCoding as TrainingCoding,
+  OrvoWorkspace as Workspace,
+} from '../queue/workspaceRoutes';
 export { CodingOnWeb } from '../shell/CodingOnWeb';
 export { OfflineProfileScreen } from '../standalone/OfflineProfileScreen';
 export { StandaloneHome as Standalone } from '../standalone/StandaloneHome';
@@ -18,10 +24,6 @@ export { StandaloneSetup } from '../standalone/StandaloneSetup';
 export { SupervisorRevision } from '../supervision/corrections/SupervisorRevision';
 export { Supervision } from '../supervision/Supervision';
 export { RegisterRoute as Register } from './RegisterRoute';
-export const Coding = ComingLater;
-export const Reviewing = ComingLater;
-export const Workspace = ComingLater;
-export const TrainingCoding = ComingLater;
 export const Settings = ComingLater;
 export const ProfileAccess = ComingLater;
 export const OpenSourceLicenses = ComingLater;

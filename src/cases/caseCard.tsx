@@ -3,9 +3,9 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { monoFont, useUiStyles } from '../kit/phone/ui';
 import { controls, radius, spacing, type Theme, useTheme } from '../kit/theme/theme';
+import { formatDisplayTimestamp } from '../language/dateText';
 import { t } from '../language/i18n';
 import { sexLabel } from '../language/sexLabel';
-import { formatDisplayTimestamp } from './caseCardTexts';
 import { MapsPinButton } from './fields/mapLinkControls';
 
 interface Fact {

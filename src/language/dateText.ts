@@ -25,3 +25,23 @@ export function formatWhen(time: string | null | undefined): string {
   const date = new Date(time ?? Number.NaN);
   return Number.isNaN(date.getTime()) ? '' : dayAndTimeText(date);
 }
+
+const BARE_DAY = /^\d{4}-\d{2}-\d{2}$/;
+
+/** A bare day stays the same day in every time zone; a text that is no date is shown as it is. */
+export function formatDisplayTimestamp(value: string | null | undefined): string {
+  const text = value?.trim() ?? '';
+  const date = new Date(text);
+  if (Number.isNaN(date.getTime())) return text;
+  return BARE_DAY.test(text) ? dayText(date, 'UTC') : dayAndTimeText(date);
+}
+
+const MIDNIGHT_UTC = /^\d{4}-\d{2}-\d{2}(T00:00:00(\.0+)?Z)?$/;
+
+/** The calendar day of a date or time in the UI language. A date of death never moves with the phone's time zone. */
+export function dateOnly(value: string | null | undefined): string | null {
+  if (!value) return null;
+  const date = new Date(value);
+  if (Number.isNaN(date.getTime())) return value;
+  return MIDNIGHT_UTC.test(value) ? dayText(date, 'UTC') : dayText(date);
+}

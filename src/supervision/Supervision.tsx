@@ -1,6 +1,6 @@
 /** The phone's supervision screen. */
-import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useMemo, useRef } from 'react';
 import type { ScrollViewInstance } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { createNativeWorkspaceTransport } from '../coding/nativeTransport';
@@ -11,6 +11,7 @@ import { useLeaveGuard } from '../kit/useLeaveGuard';
 import { t } from '../language/i18n';
 import { useStableCallback } from '../lib/useStableCallback';
 import { routeParam, SUPERVISOR_EDIT, SUPERVISOR_REVISION_ROUTE } from '../shell/navigation';
+import { useReturns } from '../shell/useReturns';
 import { SupervisionList } from './SupervisionList';
 import type { SupervisionHost } from './supervisionHost';
 
@@ -27,19 +28,6 @@ function usePhoneHost(userId: string | undefined): SupervisionHost | undefined {
       consentWithdrawal: false,
     };
   }, [userId, push]);
-}
-
-/** How often the user has come back to the screen. */
-function useReturns(): number {
-  const [returns, setReturns] = useState(0);
-  const wasFocused = useRef(false);
-  useFocusEffect(
-    useCallback(() => {
-      if (wasFocused.current) setReturns((before) => before + 1);
-      wasFocused.current = true;
-    }, []),
-  );
-  return returns;
 }
 
 export function Supervision() {

@@ -2,7 +2,6 @@
 import { useRouter } from 'expo-router';
 import { memo, useMemo } from 'react';
 import { CaseCard, useCaseCardStyles } from '../../cases/caseCard';
-import { formatDisplayTimestamp } from '../../cases/caseCardTexts';
 import {
   type AdvancedFilter,
   EMPTY_ADVANCED,
@@ -13,6 +12,7 @@ import {
 import { useAreaFilter } from '../../cases/filters/areaFilter';
 import { CaseFilterBar } from '../../cases/filters/CaseFilterBar';
 import { Button } from '../../kit/phone/phoneControls';
+import { formatDisplayTimestamp } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import type { IntakeContext } from '../../model/access';
 import { isInternalPlaceholderUnit } from '../../server/orgUnits';

@@ -1,11 +1,11 @@
 // What the interview page says about failures, saves, and changes made elsewhere.
 import type { InstrumentDefinition, ServerProblem } from '@corvelle/quellform/browser';
-import { formatDisplayTimestamp } from '../../cases/caseCardTexts';
 import { FormDefinitionError } from '../../definitions/definitionIdentity';
 import { FormDefinitionHistoryError } from '../../definitions/formDefinitionHistory';
 import { refusalFieldsText, refusalProblems } from '../../interview/saving/refusalTexts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { errorReference } from '../../kit/errorText';
+import { formatDisplayTimestamp } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { parseTime } from '../../lib/dates';
 import { isText } from '../../lib/guards';

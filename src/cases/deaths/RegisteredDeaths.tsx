@@ -6,9 +6,9 @@ import { Button } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { OfflineNotice, SkeletonCards, StateView } from '../../kit/phone/stateViews';
 import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
+import { dateOnly } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { useSignOut } from '../../shell/useSignOut';
-import { dateOnly } from '../worklist/interviewList';
 import { type ListedDeath, type RegisteredDeathsProps, useRegisteredDeaths } from './useRegisteredDeaths';
 
 export function RegisteredDeaths(props: RegisteredDeathsProps) {

@@ -1,9 +1,9 @@
 import { revisionName } from '../../interview/loading/prefill';
+import { dateOnly } from '../../language/dateText';
 import { setUiLocale } from '../../language/i18n';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import {
-  dateOnly,
   filterInterviews,
   interviewCounts,
   matchesSearch,

@@ -1,5 +1,3 @@
-// The interviewer's list of interviews: what one line of it holds, and how lines are searched, filtered and counted.
-import { dayText } from '../../language/dateText';
 import type { SubmittedDraftSummary } from '../../model/revision';
 import type { listDraftsNamed } from '../../store/drafts/draftLists';
 
@@ -46,16 +44,6 @@ export interface InterviewItem {
   /** What a search looks in. */
   search: (string | null | undefined)[];
   updatedAt?: string | null | undefined;
-}
-
-const MIDNIGHT_UTC = /^\d{4}-\d{2}-\d{2}(T00:00:00(\.0+)?Z)?$/;
-
-/** The calendar day of a date or time in the UI language. A date of death never moves with the phone's time zone. */
-export function dateOnly(value: string | null | undefined): string | null {
-  if (!value) return null;
-  const date = new Date(value);
-  if (Number.isNaN(date.getTime())) return value;
-  return MIDNIGHT_UTC.test(value) ? dayText(date, 'UTC') : dayText(date);
 }
 
 export const normaliseSearch = (text: string | null | undefined): string =>

@@ -1,7 +1,7 @@
 // Turns everything that an interviewer has to look at into one sorted list.
 import { revisionName } from '../../interview/loading/prefill';
 import { revisionRefusalKey } from '../../kit/errorText';
-import { formatWhen } from '../../language/dateText';
+import { dateOnly, formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
 import { isText } from '../../lib/guards';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
@@ -9,7 +9,7 @@ import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
-import { dateOnly, type InterviewItem, type InterviewLine, type NamedDraft } from './interviewList';
+import type { InterviewItem, InterviewLine, NamedDraft } from './interviewList';
 
 type Text = string | null | undefined;
 
