@@ -6,21 +6,8 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API } from '../../server/api';
 import { runInTransaction } from '../db/dbTransaction';
 
-/** States in which there is still something to do for an interviewer. */
-export const ACTIVE_CASE_STATES = [
-  'registered',
-  'scheduled',
-  'in_progress',
-  'paused',
-  'not_reachable',
-  'refused',
-] as const;
-
 /** Before every listed case, until the next list gives it its place. */
 const UNLISTED = -1;
-
-export const isActiveCaseState = (state: string | null | undefined): boolean =>
-  ACTIVE_CASE_STATES.some((active) => active === state);
 
 const isStructured = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isFlagOrAbsent = (value: unknown) => value === undefined || typeof value === 'boolean';

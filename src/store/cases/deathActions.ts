@@ -1,7 +1,19 @@
 // What may be done with a registered death in each of its states, and the links that its screen opens.
-import { isActiveCaseState } from './cases';
 
 type State = string | null | undefined;
+
+/** States in which there is still something to do for an interviewer. */
+export const ACTIVE_CASE_STATES = [
+  'registered',
+  'scheduled',
+  'in_progress',
+  'paused',
+  'not_reachable',
+  'refused',
+] as const;
+
+export const isActiveCaseState = (state: string | null | undefined): boolean =>
+  ACTIVE_CASE_STATES.some((active) => active === state);
 
 /** The interview has begun or was refused: nobody calls or visits the family to arrange it. */
 const WITHOUT_FOLLOW_UP: readonly State[] = ['in_progress', 'refused'];

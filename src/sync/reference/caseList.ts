@@ -9,16 +9,15 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API } from '../../server/api';
 import { isOutOfReach } from '../../server/network';
 import {
-  ACTIVE_CASE_STATES,
   caseIds,
   deleteCase,
   getCase,
-  isActiveCaseState,
   isCaseDetail,
   listCases,
   replaceCases,
   upsertCase,
 } from '../../store/cases/cases';
+import { ACTIVE_CASE_STATES, isActiveCaseState } from '../../store/cases/deathActions';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { refreshConsentConfig } from './consentConfig';
 import { getCachedReferenceData } from './referencePack';

@@ -7,7 +7,8 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
-import { isActiveCaseState, setCachedCaseState } from '../../store/cases/cases';
+import { setCachedCaseState } from '../../store/cases/cases';
+import { isActiveCaseState } from '../../store/cases/deathActions';
 import { isRefused } from '../../store/consent/consentAnswers';
 import {
   consentFor,
