@@ -1,13 +1,17 @@
 /** What the registration and the interview have handed over in the address. */
-import { useLocalSearchParams } from 'expo-router';
+import { useLocalSearchParams, useRouter } from 'expo-router';
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { CodeNowButton } from '../../queue/CodeNowButton';
 import { routeParam } from '../../shell/navigation';
-import type { CaseListRow } from '../deaths/deathRows';
+import { type CaseListRow, isCoder } from '../deaths/deathRows';
+import { intakeHref } from '../deaths/intakeRoutes';
+import { useWebWorkspaceApi } from '../deaths/useWebWorkspaceApi';
+import { useAppState } from '../session/appState';
 import { Note, Paragraph } from '../shell/pageParts';
 
 const MAX_CASE_NUMBER = 64;
@@ -39,7 +43,10 @@ interface CollectionBannersProps {
   training: boolean;
 }
 
-export function CollectionBanners({ shownCases }: CollectionBannersProps) {
+export function CollectionBanners({ shownCases, training }: CollectionBannersProps) {
+  const { bootstrap, reload } = useAppState();
+  const api = useWebWorkspaceApi(bootstrap?.csrf);
+  const router = useRouter();
   const styles = useUiStyles();
   const params = useLocalSearchParams();
   const [dismissed, setDismissed] = useState('');
@@ -50,6 +57,7 @@ export function CollectionBanners({ shownCases }: CollectionBannersProps) {
   const bannerKey = `${submitted}|${param('submittedId')}`;
   const history = ['submissionHistoryNotice', ...(isSet('submissionLocked') ? ['submissionLockedNotice'] : [])];
   const notices = isSet('superseded') ? ['supersededInterviewNotice'] : isSet('submissionHistory') ? history : [];
+  const vaSid = param('readyVaSid').trim();
   const hasOwnCard = shownCases.some(({ unique_id }) => unique_id === param('readyUniqueId'));
 
   return (
@@ -74,6 +82,16 @@ export function CollectionBanners({ shownCases }: CollectionBannersProps) {
       {isSet('canCodeNow') && !hasOwnCard && (
         <View style={styles.card}>
           <Note>{t('readyForCodeOnWeb')}</Note>
+          {api && vaSid && isCoder(bootstrap) ? (
+            <CodeNowButton
+              api={api}
+              vaSid={vaSid}
+              onOpen={(id) =>
+                router.push(intakeHref('coding', training, { vaSid: id, mode: 'coding', training: training && '1' }))
+              }
+              onAccessLost={() => void reload().then(() => router.replace(intakeHref('coding', training)))}
+            />
+          ) : null}
         </View>
       )}
     </>

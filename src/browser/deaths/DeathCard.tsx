@@ -7,6 +7,7 @@ import { IdentifierFacts } from '../../cases/identifiers/IdentifierFacts';
 import type { WorkspaceApi } from '../../coding/workspaceApi';
 import { Button } from '../../kit/phone/phoneControls';
 import { t } from '../../language/i18n';
+import { CodeNowButton } from '../../queue/CodeNowButton';
 import { isInternalPlaceholderUnit } from '../../server/orgUnits';
 import { AddIdentifierAction } from '../identifiers/AddIdentifierAction';
 import { useAppState } from '../session/appState';
@@ -46,8 +47,8 @@ function linkOf(action: Exclude<DeathAction, 'code'>, row: CaseListRow, training
 }
 
 /** Memoised, because every key typed into the search renders the list. */
-export const DeathCard = memo(function DeathCard({ row, rights, onChanged }: DeathCardProps) {
-  const { bootstrap } = useAppState();
+export const DeathCard = memo(function DeathCard({ row, rights, api, onChanged }: DeathCardProps) {
+  const { bootstrap, reload } = useAppState();
   const router = useRouter();
   const styles = useCaseCardStyles();
   const training = bootstrap?.scope === 'training';
@@ -55,7 +56,15 @@ export const DeathCard = memo(function DeathCard({ row, rights, onChanged }: Dea
 
   const actions = deathActions(row, rights).map((action, index) => {
     if (action === 'code') {
-      return null;
+      return api && row.va_sid ? (
+        <CodeNowButton
+          key={action}
+          api={api}
+          vaSid={row.va_sid}
+          onOpen={(vaSid) => router.push(intakeHref('coding', training, { vaSid, mode: 'coding' }))}
+          onAccessLost={() => void reload().then(() => router.replace('/workspace'))}
+        />
+      ) : null;
     }
     const [labelKey, href] = linkOf(action, row, training);
     return (

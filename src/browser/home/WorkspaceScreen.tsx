@@ -22,7 +22,8 @@ import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { Home } from './Home';
 
-const CodingHost = deferred(async () => (await import('./CodingHost')).CodingHost);
+const QueueHost = deferred(async () => (await import('./QueueHost')).QueueHost);
+const CaseHost = deferred(async () => (await import('./CaseHost')).CaseHost);
 
 const MODES: readonly WorkspaceMode[] = ['coding', 'reviewing', 'view'];
 
@@ -89,7 +90,8 @@ export function WorkspaceScreen({ forcedMode, training = false }: WorkspaceScree
   }
   if (!mode) return <Home session={session} />;
   if (!mayUseMode(session.access, mode, training)) return <Refusal session={session} mode={mode} />;
-  return <CodingHost session={session} mode={mode} vaSid={vaSid} training={training} />;
+  if (vaSid) return <CaseHost session={session} mode={mode} vaSid={vaSid} training={training} />;
+  return <QueueHost session={session} mode={mode === 'reviewing' ? mode : 'coding'} training={training} />;
 }
 
 function Refusal({ session: { user, access }, mode }: { session: ClientBootstrap; mode: WorkspaceMode }) {

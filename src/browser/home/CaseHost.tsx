@@ -1,0 +1,46 @@
+import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useEffect, useMemo } from 'react';
+import type { WorkspaceIdentity } from '../../coding/contracts/workspace';
+import type { ClientBootstrap } from '../../server/browser/intakeRequests';
+import { routeParam } from '../../shell/navigation';
+import { CaseWorkspaceScreen } from '../../workspace/CaseWorkspaceScreen';
+import { DorisPanel } from '../../workspace/certificate/DorisPanel';
+import { AttachmentMedia } from '../../workspace/media/AttachmentMedia';
+import { AttachmentTrainingContext } from '../../workspace/media/browserMedia';
+import { hasQueueParams } from '../../workspace/queueParams';
+import { caseHref, exitPath, useCodingClient } from './codingClient';
+
+interface CaseHostProps extends WorkspaceIdentity {
+  session: ClientBootstrap;
+  training: boolean;
+}
+
+/** One open case, with its section kept in the address. */
+export function CaseHost({ session, vaSid, mode, training }: CaseHostProps) {
+  const { api, transport } = useCodingClient(session.csrf, training);
+  const router = useRouter();
+  const params = useLocalSearchParams();
+  const section = routeParam(params, 'section');
+  const identity = useMemo(() => ({ vaSid, mode }), [vaSid, mode]);
+
+  const carriesQueue = hasQueueParams(params);
+  useEffect(() => {
+    if (carriesQueue) router.replace(caseHref(identity, training, section));
+  }, [carriesQueue, identity, training, section, router]);
+
+  return (
+    <AttachmentTrainingContext value={training}>
+      <CaseWorkspaceScreen
+        identity={identity}
+        api={api}
+        section={section}
+        onSectionChange={(code) => router.setParams({ section: code })}
+        onExit={() => router.replace(exitPath(mode, training))}
+        renderDoris={(workspace, onSaved, onDone, editorApi) => (
+          <DorisPanel {...{ workspace, identity, onSaved, onDone }} api={editorApi} request={transport} />
+        )}
+        renderMedia={(path) => <AttachmentMedia identity={identity} attachmentPath={path} />}
+      />
+    </AttachmentTrainingContext>
+  );
+}
