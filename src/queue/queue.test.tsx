@@ -1,0 +1,184 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { PRACTICE } from '../../practice-server/accounts';
+import { deskOf } from '../../practice-server/coding/testDesk';
+import { createPracticeServer, type PracticeServer } from '../../practice-server/server';
+import type { WorkspaceApi } from '../coding/workspaceApi';
+import { ApiError } from '../model/errors';
+import { shown } from '../platform/dialogs.node';
+import { setLifecycle } from '../platform/lifecycle.node';
+import { openTestStore } from '../testing/testStore';
+import { CodeNowButton } from './CodeNowButton';
+import { createNativeCodingHistoryCache } from './historyCache';
+import { QueueScreen, type QueueScreenProps } from './QueueScreen';
+import { queueAvailability } from './queueLoads';
+
+let server: PracticeServer;
+let api: WorkspaceApi;
+let opened: unknown[];
+
+beforeEach(async () => {
+  server = createPracticeServer({ deaths: 3 });
+  api = await deskOf(server, PRACTICE.coder);
+  opened = [];
+});
+afterEach(() => {
+  queueAvailability.clear();
+  shown.length = 0;
+  vi.useRealTimers();
+  act(() => setLifecycle('active'));
+});
+
+const METRICS = { frame: { x: 0, y: 0, width: 400, height: 800 }, insets: { top: 0, left: 0, right: 0, bottom: 0 } };
+const queue = (props: Partial<QueueScreenProps> = {}) => (
+  <SafeAreaProvider initialMetrics={METRICS}>
+    <QueueScreen api={api} mode="coding" onOpen={(identity) => opened.push(identity)} {...props} />
+  </SafeAreaProvider>
+);
+
+/** The first such button, once it can be pressed. */
+const enabled = (name: string) =>
+  waitFor(() => {
+    const [button] = screen.getAllByLabelText(name);
+    if (!button || button.getAttribute('aria-disabled') === 'true') throw new Error(`${name} is disabled`);
+    return button;
+  });
+const press = async (name: string) => fireEvent.click(await enabled(name));
+const answerAlert = (text: string) =>
+  act(async () => {
+    const alert = shown.at(-1);
+    if (alert?.kind === 'alert') alert.buttons.find((button) => button.text === text)?.onPress?.();
+  });
+
+test('a double tap takes one case, which is then resumed or released', async () => {
+  const allocateCoding = vi.fn(api.allocateCoding);
+  api = { ...api, allocateCoding };
+  const { rerender } = render(queue());
+  const button = await enabled('Pick case');
+  act(() => {
+    button.click();
+    button.click();
+  });
+  await waitFor(() => expect(opened).toEqual([{ vaSid: expect.any(String), mode: 'coding' }]));
+  expect(allocateCoding).toHaveBeenCalledOnce();
+
+  rerender(queue({ reloadKey: 1 }));
+  await screen.findByText(/Project \/ Site: RIVER\/R1 · River villages/);
+  await press('Release case');
+  await answerAlert('Release');
+  await screen.findByText('Coding case released.');
+  await enabled('Pick case');
+});
+
+test('a refusal survives the reload, which drops the case that another coder took', async () => {
+  render(queue());
+  const button = await enabled('Pick case');
+  const other = await deskOf(server, PRACTICE.secondCoder);
+  await other.allocateCoding((await other.getCodingAvailable({ projectId: 'RIVER' })).forms[0]?.va_sid);
+  fireEvent.click(button);
+  await screen.findByText('2 ready');
+  expect([screen.getByRole('alert').textContent, opened]).toEqual([expect.stringContaining('held_by_another'), []]);
+});
+
+test('what was under way when the app left opens nothing, and a stale question releases nothing', async () => {
+  render(queue());
+  await press('Pick case');
+  act(() => setLifecycle('background'));
+  expect(screen.queryByLabelText('Pick case')).toBeNull();
+  await act(() => waitFor(async () => expect(await api.getCodingAllocation()).not.toBeNull()));
+  act(() => setLifecycle('active'));
+  await press('Release case');
+  await press('Refresh cases');
+  await answerAlert('Release');
+  await enabled('Resume case');
+  expect([opened, await api.getCodingAllocation()]).toEqual([
+    [],
+    expect.objectContaining({ va_sid: expect.any(String) }),
+  ]);
+});
+
+test('with nothing to pick but a random pool, the history shows until there is', async () => {
+  const stats = { has_pick_mode: true, has_random_mode: true, pick_ready: 0, random_ready: 3 };
+  api = { ...api, getCodingStats: async () => ({ ...stats }) };
+  const { rerender } = render(queue());
+  await enabled('View case');
+  stats.pick_ready = 2;
+  rerender(queue({ reloadKey: 1 }));
+  await enabled('Pick case');
+});
+
+test('a history that was read once opens without a network, read-only', async () => {
+  const historyIdentity = { mode: 'enrolled', serverOrigin: 'https://a.example', userId: 'u' } as const;
+  const db = await openTestStore();
+  const historyCache = await createNativeCodingHistoryCache(db, historyIdentity, 'a'.repeat(64));
+  const first = render(queue({ historyCache, historyIdentity, initialView: { showHistory: true } }));
+  await enabled('Recode');
+  await waitFor(async () => expect(await historyCache.cachedProjects(historyIdentity)).toEqual(['RIVER']));
+  const listed = screen.getAllByText('Copy details').length;
+  first.unmount();
+
+  server.misbehave({ path: '/api/v1/*', drop: 'before', times: 100 });
+  render(queue({ historyCache, historyIdentity }));
+  await screen.findByTestId('cached-coding-history');
+  expect(screen.getAllByText('Copy details')).toHaveLength(listed);
+  expect(screen.queryByText(/^(View case|Recode|Age: .*)$/) ?? screen.queryByRole('alert')).toBeNull();
+  await db.closeAsync();
+});
+
+test('a reviewer starts in the first project with work, and follows the address later', async () => {
+  api = await deskOf(server, PRACTICE.reviewer);
+  for (const [id, sent] of server.state.interviews) if (sent.project_id === 'RIVER') server.state.interviews.delete(id);
+  const views: unknown[] = [];
+  const props: Partial<QueueScreenProps> = { mode: 'reviewing', onViewChange: (view) => views.push(view.projectId) };
+  const { rerender } = render(queue(props));
+  await enabled('Review case');
+  rerender(queue({ ...props, initialView: { projectId: 'RIVER' } }));
+  await screen.findByText('No cases in this project yet.');
+  expect(views).toEqual(['HILLS', 'RIVER']);
+});
+
+describe('code now', () => {
+  const button = (vaSid: string) => (
+    <CodeNowButton
+      api={api}
+      vaSid={vaSid}
+      onOpen={(sid) => opened.push(sid)}
+      onAccessLost={() => opened.push('lost')}
+    />
+  );
+  const start = () => act(async () => screen.getByLabelText('Code this case now').click());
+  const wait = () => act(() => vi.advanceTimersByTimeAsync(2000));
+
+  test('asks three times for a case that is not ready, and no more after Cancel or for another case', async () => {
+    vi.useFakeTimers();
+    const codeOwnSubmission = vi.fn(() => Promise.reject(new ApiError(409, 'not_ready')));
+    api = { ...api, codeOwnSubmission };
+    const { rerender } = render(button('a'));
+    await start();
+    await wait();
+    await wait();
+    screen.getByText('Still preparing. Try again from the worklist.');
+    for (const stop of [() => screen.getByLabelText('Cancel').click(), () => rerender(button('b'))]) {
+      await start();
+      act(stop);
+      await wait();
+      expect(screen.queryByRole('alert')).toBeNull();
+    }
+    expect(codeOwnSubmission).toHaveBeenCalledTimes(5);
+  });
+
+  test("releases the coder's other case after a question", async () => {
+    api = await deskOf(server, PRACTICE.interviewerAndCoder);
+    const [held, own] = (await api.getCodingAvailable()).forms.map((row) => row.va_sid) as [string, string];
+    Object.assign(server.state.interviews.get(own) ?? {}, { user_id: PRACTICE.interviewerAndCoder.userId });
+    await api.allocateCoding(held);
+    render(button(own));
+    await press('Code this case now');
+    await press('Release my other case and continue');
+    await waitFor(() =>
+      expect(shown.at(-1)).toMatchObject({ message: expect.stringMatching(/^Releasing case \d{4} /) }),
+    );
+    await answerAlert('Release case');
+    await waitFor(() => expect(opened).toEqual([own]));
+  });
+});
