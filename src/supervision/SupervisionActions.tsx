@@ -42,7 +42,7 @@ export function SupervisionActions({ host, row, onDone }: CaseProps) {
           <Button
             key={action}
             size="sm"
-            kind="secondary"
+            kind={action === open ? 'primary' : 'secondary'}
             label={t(LABELS[action])}
             expanded={action === open}
             onPress={() => setChosen(action === open ? undefined : action)}

@@ -87,7 +87,9 @@ export function SupervisionCaseDetail({ host, deathId, onBack, onDone }: Supervi
           </Text>
         ))}
       </Card>
-      {row.state === 'submitted' && <InterviewDecisions {...{ host, row, onDone }} candidates={data.candidates} />}
+      {row.state === 'submitted' && !row.consent_withdrawn && (
+        <InterviewDecisions {...{ host, row, onDone }} candidates={data.candidates} />
+      )}
       <ErrorText text={error?.text} />
     </View>
   );

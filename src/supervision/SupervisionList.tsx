@@ -4,7 +4,7 @@ import { Button, ErrorText } from '../kit/phone/phoneControls';
 import { Card, Notice } from '../kit/phone/phoneLists';
 import { SkeletonCards } from '../kit/phone/stateViews';
 import { Row, stateLabel, useUiStyles } from '../kit/phone/ui';
-import { spacing } from '../kit/theme/theme';
+import { spacing, useTheme } from '../kit/theme/theme';
 import { useBackWithin } from '../kit/useBackWithin';
 import { t, uiLocale } from '../language/i18n';
 import { useStableCallback } from '../lib/useStableCallback';
@@ -127,30 +127,43 @@ const Toggle = ({ label, on, onPress }: { label: string; on: boolean; onPress: (
 function StateFilter({ cases: { counts, selection, select } }: { cases: SupervisionCases }) {
   const styles = useUiStyles();
   const label = t('supervisionStateFilter');
+  const { narrow } = useTheme();
   const { state: chosen, visitNotesOnly } = selection;
+  const buttons = (
+    <>
+      <Toggle
+        label={`${t('supervisionAnyState')} (${sum(counts)})`}
+        on={!chosen}
+        onPress={() => select({ state: '' })}
+      />
+      {SUPERVISION_STATES.filter((state) => counts[state]).map((state) => (
+        <Toggle
+          key={state}
+          label={`${stateLabel(state)} (${counts[state]})`}
+          on={state === chosen}
+          onPress={() => select({ state })}
+        />
+      ))}
+      <Toggle
+        label={t('supervisionVisitNotes')}
+        on={visitNotesOnly}
+        onPress={() => select({ visitNotesOnly: !visitNotesOnly })}
+      />
+    </>
+  );
   return (
     <View style={{ gap: spacing.xxs }}>
       <Text style={styles.muted}>{label}</Text>
-      <ScrollView horizontal role="group" accessibilityLabel={label} contentContainerStyle={sheet.filters}>
-        <Toggle
-          label={`${t('supervisionAnyState')} (${sum(counts)})`}
-          on={!chosen}
-          onPress={() => select({ state: '' })}
-        />
-        {SUPERVISION_STATES.filter((state) => counts[state]).map((state) => (
-          <Toggle
-            key={state}
-            label={`${stateLabel(state)} (${counts[state]})`}
-            on={state === chosen}
-            onPress={() => select({ state })}
-          />
-        ))}
-        <Toggle
-          label={t('supervisionVisitNotes')}
-          on={visitNotesOnly}
-          onPress={() => select({ visitNotesOnly: !visitNotesOnly })}
-        />
-      </ScrollView>
+      {/* A mouse can't swipe: where there is room, the buttons wrap. */}
+      {narrow ? (
+        <ScrollView horizontal role="group" accessibilityLabel={label} contentContainerStyle={sheet.filters}>
+          {buttons}
+        </ScrollView>
+      ) : (
+        <View role="group" accessibilityLabel={label} style={styles.row}>
+          {buttons}
+        </View>
+      )}
     </View>
   );
 }

@@ -30,7 +30,8 @@ export function keptCaseOptions(
   listed: readonly SupervisionCase[],
 ): PossibleDuplicate[] {
   const taken = new Set([row.death_id]);
-  return [...possible, ...listed.filter(({ project_id }) => project_id === row.project_id)].filter(
+  const ofProject = listed.filter((other) => other.project_id === row.project_id && !other.consent_withdrawn);
+  return [...possible, ...ofProject].filter(
     ({ death_id, state }) => !CANNOT_BE_KEPT.includes(state) && !taken.has(death_id) && taken.add(death_id),
   );
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { Chevron } from '../../kit/desk/formKit';
+import { Icon, icons } from '../../kit/icons';
 import { useUiStyles } from '../../kit/phone/ui';
 import { useShell } from '../../kit/shellContext';
 import { Touchable } from '../../kit/Touchable';
@@ -107,7 +108,7 @@ function ReasonStrip({ reason, disabled, fallsBack }: ReasonStripProps) {
             onPress={() => setExplained(!isExplained)}
             style={sheet.info}
           >
-            <Text style={[typography.headline, { color: ui.primary }]}>ⓘ</Text>
+            <Icon name={icons.info} color={ui.primary} size={22} />
           </Touchable>
         )}
       </View>

@@ -109,7 +109,8 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
     guard.handler.current = (proceed) => setLeaving({ proceed });
   });
 
-  const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
+  /** A tap opens what the toast cuts off; a reference line is opened that way by itself. */
+  const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\nRef:') && { detail: text }) });
 
   /** The same snapshot while the answers are the same: the server may have taken one whose reply was lost. */
   async function prepare({ valid, issues }: ValidationResult): Promise<RevisionSnapshot> {
