@@ -1,5 +1,5 @@
 import { useFocusEffect, usePreventRemove } from 'expo-router';
-import { useCallback, useSyncExternalStore } from 'react';
+import { useCallback, useEffect, useSyncExternalStore } from 'react';
 import { flushSync } from 'react-dom';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { guardedNavigate, isGuarded, registerNavigationGuard, subscribeLeaveDialog } from './navigationGuard';
@@ -20,6 +20,35 @@ function subscribeGuarded(onChange: () => void): () => void {
   };
 }
 
+/**
+ * The router asks only before it removes a page, and "forward" removes none; yet it unmounts this one. So that step is
+ * taken back before the router hears of it, and repeated once the user has decided.
+ */
+function holdForwardSteps(): (() => void) | undefined {
+  // Only the Navigation API tells in which direction the history has moved.
+  if (!('navigation' in window)) return undefined;
+  const { navigation } = window;
+  let distance = 0;
+  let returning = false;
+  const onEntryChange = ({ from }: NavigationCurrentEntryChangeEvent) => {
+    distance = (navigation.currentEntry?.index ?? 0) - from.index;
+  };
+  const onPopState = (event: Event) => {
+    const steps = distance;
+    if (!returning && (steps <= 0 || !isGuarded())) return;
+    event.stopImmediatePropagation();
+    returning = !returning;
+    if (returning) window.history.go(-steps);
+    else guardedNavigate(() => window.history.go(-steps));
+  };
+  navigation.addEventListener('currententrychange', onEntryChange);
+  window.addEventListener('popstate', onPopState, true);
+  return () => {
+    navigation.removeEventListener('currententrychange', onEntryChange);
+    window.removeEventListener('popstate', onPopState, true);
+  };
+}
+
 /** Guards the calling screen while it has the focus. The callbacks need no memoising. */
 export function useNavigationGuard(
   isDirty: () => boolean,
@@ -35,5 +64,6 @@ export function useNavigationGuard(
       [latestIsDirty, latestSave, latestSaveFailed],
     ),
   );
+  useEffect(holdForwardSteps, []);
   usePreventRemove(useSyncExternalStore(subscribeGuarded, isGuarded), ({ repeat }) => guardedNavigate(repeat));
 }

@@ -1,0 +1,90 @@
+import AxeBuilder from '@axe-core/playwright';
+import { PRACTICE } from '../../practice-server/accounts';
+import { choose, expect, field, menu, openMenuEntry, press, signIn, test } from './browser';
+
+const ROLES = [
+  {
+    person: PRACTICE.interviewer,
+    landing: '/collection',
+    entries: ['Deaths', 'VA Interview'],
+    action: /^(Resume|Start)/,
+  },
+  { person: PRACTICE.coder, landing: '/coding', entries: ['VA Code'], action: /^Code next/ },
+  { person: PRACTICE.reviewer, landing: '/reviewing', entries: ['VA Review'], action: /^Review next/ },
+  {
+    person: PRACTICE.supervisor,
+    landing: '/death-registration',
+    entries: ['Deaths', 'Statistics'],
+    action: /^Needs my/,
+  },
+];
+
+for (const { person, landing, entries, action } of ROLES) {
+  test(`${person.name} lands on ${landing} and finds it again from the home page`, async ({ page }) => {
+    await signIn(page, person);
+    await expect(page).toHaveURL(new RegExp(`/app${landing}`));
+    await expect(menu(page).getByRole('button')).toHaveText(['Home', ...entries, 'More']);
+
+    await openMenuEntry(page, 'Home');
+    await expect(page.getByRole('heading', { name: `Welcome, ${person.name}` })).toBeVisible();
+    await press(page, /^Show/);
+    await expect(page.getByRole('group', { name: /^River villages: / })).toBeVisible();
+    expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+    await press(page, action);
+    await expect(page).toHaveURL(new RegExp(`/app${landing}`));
+  });
+}
+
+test('unsaved work holds the menu and both history buttons until the user has decided', async ({ page }) => {
+  const name = field(page, /^Name of the deceased/);
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await press(page, 'Record a death');
+  await name.waitFor();
+  await openMenuEntry(page, 'Home');
+  await expect(page).toHaveURL('/app/');
+  await page.goBack();
+  await name.fill('Kamala Misal');
+
+  const go = (steps: number) => page.evaluate((by) => history.go(by), steps);
+  for (const leave of [() => openMenuEntry(page, 'VA Interview'), () => go(-1), () => go(1)]) {
+    await leave();
+    await press(page, 'Stay on this page');
+    await expect(page).toHaveURL('/app/death-registration');
+    await expect(name).toHaveValue('Kamala Misal');
+  }
+  await go(1);
+  await press(page, 'Leave without saving');
+  await expect(page.getByRole('heading', { name: /^Welcome/ })).toBeVisible();
+});
+
+test('in a narrow window the drawer works by keyboard, and the chosen language outlasts a reload', async ({ page }) => {
+  await page.setViewportSize({ width: 360, height: 740 });
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await page.getByRole('tablist').waitFor();
+  const trigger = page.locator('#tamsel-navigation-trigger');
+  await expect(trigger).toBeFocused();
+  await page.keyboard.press('Enter');
+  await expect(page.locator('#tamsel-navigation-close')).toBeFocused();
+  await page.keyboard.press('Shift+Tab');
+  await expect(page.getByRole('dialog').getByRole('button', { name: 'More' })).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(trigger).toBeFocused();
+
+  await press(page, 'App language');
+  await choose(page, 'हिन्दी');
+  await expect(page.getByRole('tab').first()).toHaveText(/^[\u0900-\u097f]/);
+  await page.reload();
+  await expect(page.getByRole('tab').first()).toHaveText(/^[\u0900-\u097f]/);
+  await expect(page.locator('html')).toHaveAttribute('lang', 'hi');
+});
+
+test('a page whose script did not arrive is fetched again', async ({ page }) => {
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await page.getByRole('tablist').waitFor();
+  await page.route('**/*.js', (route) => route.abort());
+  await openMenuEntry(page, 'Home');
+  await page.getByRole('alert').getByRole('button').waitFor();
+  await page.unrouteAll();
+  await page.getByRole('alert').getByRole('button').click();
+  await expect(page.getByRole('heading', { name: /^Welcome/ })).toBeVisible();
+});
