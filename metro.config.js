@@ -2,6 +2,8 @@ const { getDefaultConfig } = require('expo/metro-config');
 const { resolve } = require('metro-resolver');
 const path = require('node:path');
 
+require('./scripts/notices.js').updateNoticeInventory();
+
 const config = getDefaultConfig(__dirname);
 config.resolver.assetExts.push('wasm');
 // Hindi takes half the room when its letters are not written as escapes.

@@ -99,7 +99,7 @@ const screens = (name: string, variants: string[], include: string[], exclude: s
 export default defineConfig({
   test: {
     globals: true,
-    globalSetup: 'test/temporaryFiles.ts',
+    globalSetup: ['test/temporaryFiles.ts', 'test/generatedFiles.mjs'],
     pool: 'threads',
     isolate: false, // ten times faster; a vi.mock would leak into other files
     retry: process.env.CI ? 1 : 0, // as with the journeys: a busy machine gets a second try

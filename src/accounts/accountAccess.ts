@@ -111,7 +111,7 @@ async function accountAccessOf(access: AccessSummary): Promise<AccountAccess> {
     reviewing: capabilities.reviewing,
     supervision: capabilities.supervision,
     offlineCodingProjects: offlineCodingProjectIds(access),
-    digest: await sha256Hex(stableAccessJson({ roles: access.roles, projects: withTraining.projects })),
+    digest: await accessDigest(access),
     training: {
       coding: typed && trainingAreas(access).includes('coding'),
       pending: typed && access.training?.pending === true,
@@ -134,4 +134,9 @@ export async function publishAccessSummary(userId: string, value: unknown): Prom
   await setAccountAccess(userId, await accountAccessOf(access));
   await notifyAccessChange(userId, access);
   return access;
+}
+
+/** Changes exactly when the user's roles or projects do, the training project included. */
+export function accessDigest(access: AccessSummary): Promise<string> {
+  return sha256Hex(stableAccessJson({ roles: access.roles, projects: withTrainingCollection(access).projects }));
 }

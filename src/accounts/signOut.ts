@@ -1,6 +1,7 @@
 /** Ends sessions: signing out, also when the PIN is forgotten, and removing one of the user's phones. */
 
 import { isRecord } from '../lib/guards';
+import type { DeviceEntry } from '../model/account';
 import { APP_VERSION } from '../platform/appVersion';
 import { AUTH_API, requestJson } from '../server/api';
 import { startPatience } from '../server/network';
@@ -88,7 +89,7 @@ export async function verifyPasswordForDelete(userId: string, identifier: string
 }
 
 /** The user's phones as the server describes them. */
-export async function listMyDevices(userId: string): Promise<Record<string, unknown>[]> {
+export async function listMyDevices(userId: string): Promise<DeviceEntry[]> {
   const devices = (await authedRequest(userId, MY_DEVICES)).body?.devices;
   if (!Array.isArray(devices)) throw malformedReply();
   return devices;

@@ -7,7 +7,6 @@ export const WorkspaceScreen = Workspace;
 export const CollectionScreen = NativeWebRoute;
 export const DeathRegistrationScreen = NativeWebRoute;
 export const InterviewScreen = NativeWebRoute;
-export const SettingsScreen = NativeWebRoute;
 export const OrganizationScreen = NativeWebRoute;
 export const CaseDetailScreen = NativeWebRoute;
 export const DataScreen = NativeWebRoute;

@@ -15,7 +15,6 @@ export const DeathRegistrationScreen = deferred(
 export const InterviewScreen = deferred(
   async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen,
 );
-export const SettingsScreen = ComingLater;
 export const OrganizationScreen = ComingLater;
 export const CaseDetailScreen = deferred(
   async () => (await import('../browser/cases/CaseDetailScreen')).NewCaseDetailScreen,

@@ -17,6 +17,9 @@ export {
   OrvoTrainingCoding as TrainingCoding,
   OrvoWorkspace as Workspace,
 } from '../queue/workspaceRoutes';
+export { OpenSourceLicenses } from '../settings/licences/OpenSourceLicenses';
+export { NativeSettings as Settings } from '../settings/NativeSettings';
+export { ProfileAccess } from '../settings/profile/ProfileAccess';
 export { CodingOnWeb } from '../shell/CodingOnWeb';
 export { OfflineProfileScreen } from '../standalone/OfflineProfileScreen';
 export { StandaloneHome as Standalone } from '../standalone/StandaloneHome';
@@ -24,9 +27,6 @@ export { StandaloneSetup } from '../standalone/StandaloneSetup';
 export { SupervisorRevision } from '../supervision/corrections/SupervisorRevision';
 export { Supervision } from '../supervision/Supervision';
 export { RegisterRoute as Register } from './RegisterRoute';
-export const Settings = ComingLater;
-export const ProfileAccess = ComingLater;
-export const OpenSourceLicenses = ComingLater;
 export const DorisDemo = ComingLater;
 export const EngineCheck = ComingLater;
 export const OfflineCoding = ComingLater;

@@ -25,9 +25,11 @@ export const Supervision = deferred(
   async () => (await import('../browser/supervision/SupervisionScreen')).SupervisionScreen,
 );
 export const SupervisorRevision = ComingLater;
-export const Settings = ComingLater;
+export const Settings = deferred(async () => (await import('../browser/settings/SettingsScreen')).SettingsScreen);
 export const ProfileAccess = ComingLater;
-export const OpenSourceLicenses = ComingLater;
+export const OpenSourceLicenses = deferred(
+  async () => (await import('../browser/settings/SettingsScreen')).LicencesScreen,
+);
 export const DorisDemo = ComingLater;
 export const EngineCheck = ComingLater;
 export const OfflineCoding = ComingLater;

@@ -77,3 +77,13 @@ export interface SlotSnapshot {
   slot: Slot;
   generation: number;
 }
+
+/** One of a user's enrolled phones, as the server lists it. */
+export interface DeviceEntry {
+  device_id: string;
+  /** The phone that asks. */
+  current?: boolean | undefined;
+  name?: string | null | undefined;
+  platform?: string | null | undefined;
+  app_version?: string | null | undefined;
+}

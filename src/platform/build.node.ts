@@ -20,6 +20,7 @@ export const resetBuild = () => Object.assign(build, start());
 export const platformName = (): PlatformName => build.platform;
 export const isPad = (): boolean => build.isPad;
 export const runningVersion = (): string | undefined => build.version;
+export const androidPackageId = (): string | undefined => 'example.tamsel.test';
 export const buildExtras = (): Record<string, unknown> => build.extras;
 export const nativeModule = <T>(name: string): T | null => (build.modules[name] as T | undefined) ?? null;
 export const deviceLocales = (): string[] => build.locales;

@@ -12,6 +12,7 @@ const orvo = () => phoneSettings().variant === 'orvo';
 export const platformName = (): PlatformName => 'android';
 export const isPad = (): boolean => false;
 export const runningVersion = (): string | undefined => undefined;
+export const androidPackageId = (): string | undefined => 'example.tamsel.preview';
 export const buildExtras = (): Record<string, unknown> => (orvo() ? { appVariant: 'orvo' } : {});
 export const nativeModule = <T>(name: string): T | null =>
   orvo() ? ((practiceEngines[name] ?? standInModules[name]?.() ?? null) as T | null) : null;

@@ -15,6 +15,8 @@ export const isPad = (): boolean => Platform.OS === 'ios' && Platform.isPad;
 /** The version that the platform reports for the running app. */
 export const runningVersion = (): string | undefined => Constants.expoConfig?.version;
 
+export const androidPackageId = (): string | undefined => Constants.expoConfig?.android?.package;
+
 /** Fields that a build added to its configuration record. */
 export const buildExtras = (): Record<string, unknown> => Constants.expoConfig?.extra ?? {};
 

@@ -2,11 +2,10 @@
 import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import Database from 'better-sqlite3-multiple-ciphers';
 import type { SqlValue } from '../model/storeHandle';
-import { copyIntoAttached } from './sqliteCopy';
-import type { DatabaseConnection } from './types';
+import { copyIntoAttached, sqlitePath } from './sqliteCopy';
+import type { DatabaseConnection, WithDatabaseFile } from './types';
 
 export type { DatabaseConnection } from './types';
 
@@ -70,11 +69,6 @@ export async function deleteDatabase(name: string): Promise<void> {
   for (const suffix of ['', '-journal', '-wal', '-shm']) rmSync(databasePath(name + suffix), { force: true });
 }
 
-export async function copyDatabase(connection: DatabaseConnection, uri: string, key: string): Promise<void> {
-  await connection.runAsync('ATTACH DATABASE ? AS copy KEY ?', [fileURLToPath(uri), key]);
-  try {
-    await copyIntoAttached(connection);
-  } finally {
-    await connection.execAsync('DETACH DATABASE copy');
-  }
-}
+export const withDatabaseFile: WithDatabaseFile = (uri, _use, work) => work(sqlitePath(uri));
+
+export const exportDatabase = copyIntoAttached;

@@ -1,17 +1,17 @@
 // Encrypted SQLite in a worker of the page.
 import type { RunResult, SqlValue } from '../model/storeHandle';
-import { writeFile } from './files.preview';
+import { readFileBytes, writeFile } from './files.preview';
 import { previewBase } from './preview/base';
 import type { DatabaseReply, DatabaseRequest } from './preview/databaseProtocol';
-import type { DatabaseConnection } from './types';
+import { copyIntoAttached } from './sqliteCopy';
+import type { DatabaseConnection, WithDatabaseFile } from './types';
 
 export type { DatabaseConnection } from './types';
 
 let worker: Worker | undefined;
 let nextId = 1;
 const waiting = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
-const handles = new WeakMap<DatabaseConnection, number>();
-/** What is open now, by name: a journey compares it with what the screen shows. */
+/** What is open now, by name: the monkey test compares it with what the screen shows. */
 export const openDatabases = new Map<string, DatabaseConnection>();
 
 function start(): Worker {
@@ -47,7 +47,6 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
       return ask<void>({ op: 'close', handle });
     },
   };
-  handles.set(connection, handle);
   openDatabases.set(name, connection);
   return connection;
 }
@@ -55,8 +54,18 @@ export async function openDatabase(name: string): Promise<DatabaseConnection> {
 export const databaseExists = (name: string): Promise<boolean> => ask<boolean>({ op: 'exists', name });
 export const deleteDatabase = (name: string): Promise<void> => ask<void>({ op: 'delete', name });
 
-export async function copyDatabase(connection: DatabaseConnection, uri: string, key: string): Promise<void> {
-  const handle = handles.get(connection);
-  if (handle === undefined) throw new Error('not a connection of this page');
-  await writeFile(uri, await ask<Uint8Array>({ op: 'copy', handle, key }));
-}
+/** The worker can't see the preview's files, so their bytes travel to it and back. */
+export const withDatabaseFile: WithDatabaseFile = async (uri, use, work) => {
+  const name = `attached-${crypto.randomUUID()}`;
+  const bytes = use === 'read' ? await readFileBytes(uri) : undefined;
+  const path = await ask<string>({ op: 'lend', name, bytes });
+  try {
+    const result = await work(path);
+    if (use === 'create') await writeFile(uri, await ask<Uint8Array>({ op: 'bytes', name }));
+    return result;
+  } finally {
+    await ask({ op: 'return', name });
+  }
+};
+
+export const exportDatabase = copyIntoAttached;

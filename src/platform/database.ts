@@ -1,24 +1,21 @@
 // Encrypted SQLite files, one connection per open. A connection is not readable before `PRAGMA key` has been given.
 import { File } from 'expo-file-system';
-import { defaultDatabaseDirectory, deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite';
-import type { DatabaseConnection } from './types';
+import { defaultDatabaseDirectory, deleteDatabaseAsync, openDatabaseAsync } from 'expo-sqlite';
+import { sqlitePath } from './sqliteCopy';
+import type { DatabaseConnection, WithDatabaseFile } from './types';
 
 export type { DatabaseConnection } from './types';
-
-const connections = new WeakMap<DatabaseConnection, SQLiteDatabase>();
 
 /** Opens the file with a new connection of its own; a missing file is created empty. */
 export async function openDatabase(name: string): Promise<DatabaseConnection> {
   const database = await openDatabaseAsync(name, { useNewConnection: true });
-  const connection: DatabaseConnection = {
+  return {
     execAsync: (sql) => database.execAsync(sql),
     runAsync: (sql, params = []) => database.runAsync(sql, [...params]),
     getAllAsync: <T>(sql: string, params = []) => database.getAllAsync<T>(sql, [...params]),
     getFirstAsync: <T>(sql: string, params = []) => database.getFirstAsync<T>(sql, [...params]),
     closeAsync: () => database.closeAsync(),
   };
-  connections.set(connection, database);
-  return connection;
 }
 
 function fileOf(name: string): File {
@@ -41,17 +38,9 @@ export async function deleteDatabase(name: string): Promise<void> {
   }
 }
 
-/** Writes everything the connection's store holds into a new file at `uri`, encrypted with another key. */
-export async function copyDatabase(connection: DatabaseConnection, uri: string, key: string): Promise<void> {
-  await connection.runAsync('ATTACH DATABASE ? AS copy KEY ?', [
-    decodeURIComponent(uri.replace(/^file:\/\//, '')),
-    key,
-  ]);
-  try {
-    await connection.getFirstAsync("SELECT sqlcipher_export('copy')");
-    const version = await connection.getFirstAsync<{ user_version: number }>('PRAGMA main.user_version');
-    await connection.execAsync(`PRAGMA copy.user_version = ${Number(version?.user_version ?? 0)}`);
-  } finally {
-    await connection.execAsync('DETACH DATABASE copy');
-  }
+export const withDatabaseFile: WithDatabaseFile = (uri, _use, work) => work(sqlitePath(uri));
+
+/** Copies everything that the main database holds into an attached, empty one. */
+export async function exportDatabase(connection: DatabaseConnection, schema: string): Promise<void> {
+  await connection.getFirstAsync(`SELECT sqlcipher_export('${schema}')`);
 }

@@ -131,3 +131,10 @@ export interface Locator {
 }
 
 export type DatabaseConnection = StoreHandle;
+
+/** Runs the work with the path under which SQLite's ATTACH finds a file of the app's own, to read or to create it. */
+export type WithDatabaseFile = <T>(
+  uri: string,
+  use: 'read' | 'create',
+  work: (path: string) => Promise<T>,
+) => Promise<T>;

@@ -6,7 +6,9 @@ export type DatabaseRequest =
   | { op: 'delete'; name: string }
   | { op: 'exec'; handle: number; sql: string }
   | { op: 'run' | 'all' | 'first'; handle: number; sql: string; params: readonly SqlValue[] }
-  | { op: 'copy'; handle: number; key: string }
+  | { op: 'lend'; name: string; bytes: Uint8Array | undefined }
+  | { op: 'bytes'; name: string }
+  | { op: 'return'; name: string }
   | { op: 'close'; handle: number };
 
 export interface DatabaseReply {

@@ -1,7 +1,6 @@
 // Runs in a worker of the preview's page: SQLite with encryption, on the browser's origin-private file system.
 import initSqlite, { type Database, type Sqlite3Static } from '@evolu/sqlite-wasm';
-import type { SqlValue, StoreHandle } from '../../model/storeHandle';
-import { copyIntoAttached } from '../sqliteCopy';
+import type { SqlValue } from '../../model/storeHandle';
 import type { DatabaseReply, DatabaseRequest } from './databaseProtocol';
 
 const POOL = 'phone';
@@ -55,24 +54,8 @@ function run(database: Database, sql: string, params: readonly SqlValue[]) {
   };
 }
 
-async function copy(pool: Pool, database: Database, key: string): Promise<Uint8Array> {
-  const name = `copy-${crypto.randomUUID()}`;
-  run(database, 'ATTACH DATABASE ? AS copy KEY ?', [fileOf(name), key]);
-  try {
-    await copyIntoAttached({
-      execAsync: async (sql: string) => void database.exec(sql),
-      getAllAsync: async (sql: string) => rows(database, sql, [], false),
-      getFirstAsync: async (sql: string) => rows(database, sql, [], true)[0] ?? null,
-    } as unknown as StoreHandle);
-  } finally {
-    database.exec('DETACH DATABASE copy');
-  }
-  try {
-    return await pool.exportFile(`/${name}`);
-  } finally {
-    pool.unlink(`/${name}`);
-  }
-}
+/** The pool imports only unencrypted databases, so a file to be read lies in the module's memory instead. */
+const IN_MEMORY = '/attached.db';
 
 async function answer(request: DatabaseRequest): Promise<unknown> {
   const { sqlite, pool } = await started;
@@ -83,6 +66,16 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
     return nextHandle++;
   }
   if (request.op === 'exists') return pool.getFileNames().includes(`/${request.name}`);
+  if (request.op === 'lend') {
+    if (!request.bytes) return fileOf(request.name);
+    sqlite.capi.sqlite3_js_posix_create_file(IN_MEMORY, request.bytes, request.bytes.length);
+    return `file:${IN_MEMORY}?vfs=multipleciphers-unix-none`;
+  }
+  if (request.op === 'bytes') return pool.exportFile(`/${request.name}`);
+  if (request.op === 'return') {
+    sqlite.capi.sqlite3_js_posix_create_file(IN_MEMORY, new Uint8Array(1), 1);
+    return pool.unlink(`/${request.name}`);
+  }
   if (request.op === 'delete') {
     for (const suffix of ['', '-journal', '-wal', '-shm']) pool.unlink(`/${request.name}${suffix}`);
     return null;
@@ -99,8 +92,6 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
       return rows(database, request.sql, request.params, false);
     case 'first':
       return rows(database, request.sql, request.params, true)[0] ?? null;
-    case 'copy':
-      return copy(pool, database, request.key);
     case 'close':
       database.close();
       open.delete(request.handle);

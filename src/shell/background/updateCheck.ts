@@ -14,8 +14,9 @@ export interface Release {
   version: string;
   url: string;
 }
-type UpdateResult = ({ status: 'available' } & Release) | { status: 'current' } | { status: 'unknown' };
-type CompatibilityResult = { status: 'compatible' | 'mismatch'; buildRevision: string | null } | { status: 'unknown' };
+export type UpdateResult = ({ status: 'available' } & Release) | { status: 'current' } | { status: 'unknown' };
+export type CompatibilityResult =
+  { status: 'compatible' | 'mismatch'; buildRevision: string | null } | { status: 'unknown' };
 type ProcessorFamily = 'arm64' | 'armeabi-v7a';
 
 export const CHECK_INTERVAL_MS = 86_400_000;

@@ -14,7 +14,7 @@ interface Turn {
   refuse(): void;
 }
 
-const transactions = new WeakMap<StoreHandle, (work: Work, parent: StoreHandle) => Promise<void>>();
+const exclusiveTurns = new WeakMap<StoreHandle, (work: Work, parent: StoreHandle, atomic: boolean) => Promise<void>>();
 const parents = new WeakMap<StoreHandle, StoreHandle>();
 
 /** The store that a handle stands for: inside a transaction that of its parent. Key by this, never by the handle. */
@@ -24,10 +24,18 @@ export const storeOf = (handle: StoreHandle): StoreHandle => parents.get(handle)
  * Runs the work in one transaction, after everything asked of the store before. The work uses only the handle it is
  * given: a statement on the ordinary handle would wait for this transaction to end.
  */
-export async function runInTransaction(handle: StoreHandle, work: Work): Promise<void> {
+export const runInTransaction = (handle: StoreHandle, work: Work): Promise<void> => runExclusive(handle, work, true);
+
+/**
+ * Like a transaction, but without BEGIN, for ATTACH and VACUUM: nobody else reads or writes meanwhile, and nothing is
+ * rolled back. The work can't start a transaction.
+ */
+export const runAlone = (handle: StoreHandle, work: Work): Promise<void> => runExclusive(handle, work, false);
+
+async function runExclusive(handle: StoreHandle, work: Work, atomic: boolean): Promise<void> {
   if (parents.has(handle)) throw new Error('nested_transaction');
-  if (!transactions.has(handle)) guardHandle(handle); // a bare connection: its transactions at least take turns
-  await transactions.get(handle)?.(work, handle);
+  if (!exclusiveTurns.has(handle)) guardHandle(handle); // a bare connection: its transactions at least take turns
+  await exclusiveTurns.get(handle)?.(work, handle, atomic);
 }
 
 /** First come, first served; turns that are not `alone` share. */
@@ -128,7 +136,7 @@ export function guardHandle(connection: StoreHandle): StoreHandle {
     return closing;
   }
 
-  async function transaction(work: Work, parent: StoreHandle): Promise<void> {
+  async function exclusiveTurn(work: Work, parent: StoreHandle, atomic: boolean): Promise<void> {
     if (closing !== undefined) throw new StoreLockedError();
     const end = await turns.take(true);
     const own = new Set<Promise<unknown>>();
@@ -150,14 +158,15 @@ export function guardHandle(connection: StoreHandle): StoreHandle {
     };
 
     try {
-      await send(() => connection.execAsync('BEGIN IMMEDIATE'));
+      if (atomic) await send(() => connection.execAsync('BEGIN IMMEDIATE'));
       try {
         await work(tx);
         await finish();
         if (refused) throw new StoreLockedError();
-        await send(() => connection.execAsync('COMMIT'));
+        if (atomic) await send(() => connection.execAsync('COMMIT'));
       } catch (error) {
         await finish();
+        if (!atomic) throw error;
         if (closing !== undefined) abandoned = true;
         else await send(() => connection.execAsync('ROLLBACK')).catch(() => {});
         throw error;
@@ -168,7 +177,7 @@ export function guardHandle(connection: StoreHandle): StoreHandle {
   }
 
   const handle = statements(inTurn);
-  transactions.set(handle, transaction);
-  transactions.set(connection, transaction);
+  exclusiveTurns.set(handle, exclusiveTurn);
+  exclusiveTurns.set(connection, exclusiveTurn);
   return handle;
 }

@@ -24,6 +24,3 @@ export async function sweepExportLeftovers(): Promise<void> {
   const names = await listFolder(cacheFolder()).catch(() => []);
   await Promise.all(names.filter(isLeftover).map((name) => removeFile(cacheFile(name))));
 }
-
-/** The plain path of a file, as SQLite's ATTACH takes it. */
-export const sqlitePath = (uri: string): string => decodeURIComponent(uri.replace(/^file:\/\//, ''));

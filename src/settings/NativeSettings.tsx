@@ -1,0 +1,75 @@
+import { Card, ListRow } from '../kit/phone/phoneLists';
+import { Screen } from '../kit/phone/ui';
+import { t } from '../language/i18n';
+import { canUseOfflineCoding, isOrvoVariant } from '../server/variant';
+import { DataActions } from './backup/DataActions';
+import { useBackup } from './backup/useBackup';
+import { ErrorNotice, RowsCard } from './rows';
+import { AboutSection } from './sections/AboutSection';
+import { AccountSection } from './sections/AccountSection';
+import { CodingSection } from './sections/CodingSection';
+import { DevicesSection } from './sections/DevicesSection';
+import { DiagnosticsSection } from './sections/DiagnosticsSection';
+import { DisplaySection } from './sections/DisplaySection';
+import { PermissionsSection } from './sections/PermissionsSection';
+import { PhoneSection } from './sections/PhoneSection';
+import { ReEnrolSection } from './sections/ReEnrolSection';
+import { SecuritySection } from './sections/SecuritySection';
+import { StandaloneConsentNoticeSettings } from './sections/StandaloneConsentNoticeSettings';
+import { type SectionProps, useSettings } from './useSettings';
+
+function DataSection({ settings: { account, unlocked } }: SectionProps) {
+  const { backupDb, backupUserId, standaloneData } = useBackup(account, unlocked);
+  if (!backupDb || !backupUserId) return null;
+  return (
+    <Card
+      grouped
+      label={t(standaloneData ? 'standaloneDataSection' : 'settingsBackup')}
+      footer={standaloneData ? undefined : t('dataBackupUnsentNote')}
+    >
+      <DataActions db={backupDb} userId={backupUserId} exportAllowed={standaloneData} />
+    </Card>
+  );
+}
+
+const OrvoSection = ({ settings: { account, open } }: SectionProps) => (
+  <RowsCard label={t('collectOrvoSection')}>
+    {account?.reviewing_access && <ListRow label={t('reviewCases')} onPress={() => open('/reviewing')} />}
+    {account && canUseOfflineCoding(account) && (
+      <ListRow label={t('offlineEngineCheck')} onPress={() => open('/engine-check')} />
+    )}
+    <ListRow label={t('offlineProfileTitle')} onPress={() => open('/offline-profile')} />
+  </RowsCard>
+);
+
+export function NativeSettings() {
+  const settings = useSettings();
+  const { account, shell, signedIn, action } = settings;
+  return (
+    <Screen title={t('settings')}>
+      <AccountSection settings={settings} />
+      {account?.standalone && (
+        <Card label={t('standaloneConsentNoticeTitle')}>
+          <StandaloneConsentNoticeSettings />
+        </Card>
+      )}
+      {signedIn && <DevicesSection settings={settings} />}
+      <PhoneSection settings={settings} />
+      <DisplaySection />
+      <SecuritySection settings={settings} />
+      <ErrorNotice text={action.message} />
+      <CodingSection settings={settings} />
+      <PermissionsSection settings={settings} />
+      <DiagnosticsSection />
+      <DataSection settings={settings} />
+      {isOrvoVariant() && <OrvoSection settings={settings} />}
+      <RowsCard label={t('settingsHelp')}>
+        <ListRow label={t('helpGuide')} onPress={() => shell.openSheet('help')} />
+        <ListRow label={t('faqOpenList')} onPress={() => shell.openSheet('help')} />
+      </RowsCard>
+      {/* What was found out about one server says nothing of another. */}
+      <AboutSection key={shell.server} settings={settings} />
+      {shell.server !== undefined && <ReEnrolSection settings={settings} />}
+    </Screen>
+  );
+}

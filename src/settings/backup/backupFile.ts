@@ -1,0 +1,53 @@
+// What writing and restoring a backup agree on. The file is an SQLCipher database keyed with the user's passphrase.
+import type { StoreHandle } from '../../model/storeHandle';
+import { META } from '../../store/db/metaKeys';
+
+export const BACKUP_FORMAT = 'tamsel-collect-backup';
+export const BACKUP_VERSION = 1;
+export const MIN_PASSPHRASE_LENGTH = 12;
+
+export const BACKED_UP_TABLES = ['drafts', 'attachments', 'offline_coding', 'consent_records'] as const;
+export const DRAFT_META_PREFIXES: readonly string[] = [META.draftConsent, META.standaloneConsent, META.draftConfig];
+
+export type BackupErrorCode =
+  | 'passphrase_short'
+  | 'backup_unverified'
+  | 'bad_passphrase_or_file'
+  | 'unsupported_backup'
+  | 'wrong_account'
+  | 'newer_local';
+
+export class BackupError extends Error {
+  override name = 'BackupError';
+  readonly code: BackupErrorCode;
+  /** For "newer_local": how many drafts on the phone are newer than the backup's. */
+  readonly count: number;
+
+  constructor(code: BackupErrorCode, count = 0) {
+    super(code);
+    this.code = code;
+    this.count = count;
+  }
+}
+
+export const passphraseValid = (passphrase: string): boolean => passphrase.length >= MIN_PASSPHRASE_LENGTH;
+
+/** A subquery for the meta keys that belong to the file's drafts; the filter stands in it once for each prefix. */
+export const draftMetaKeys = (filter = '', prefixes = DRAFT_META_PREFIXES): string =>
+  prefixes.map((prefix) => `SELECT '${prefix}' || id FROM bak.drafts ${filter}`).join(' UNION ALL ');
+
+export const attach = (db: StoreHandle, path: string, passphrase: string) =>
+  db.runAsync('ATTACH DATABASE ? AS bak KEY ?', [path, passphrase]);
+
+export const detach = (db: StoreHandle): Promise<void> => db.execAsync('DETACH DATABASE bak').catch(() => {});
+
+export async function readHeader(db: StoreHandle): Promise<Map<string, string>> {
+  const rows = await db.getAllAsync<{ key: string; value: string }>('SELECT key, value FROM bak.backup_info');
+  return new Map(rows.map(({ key, value }) => [key, value]));
+}
+
+/** Reads every page of the attached file: a readable header says nothing of the interviews before it. */
+export async function isIntact(db: StoreHandle): Promise<boolean> {
+  const verdict = await db.getFirstAsync<{ quick_check: string }>('PRAGMA bak.quick_check(1)');
+  return verdict?.quick_check === 'ok';
+}

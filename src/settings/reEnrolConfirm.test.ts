@@ -1,0 +1,41 @@
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { loadAccounts, loadDevice } from '../accounts/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { shown } from '../platform/dialogs.node';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { connectTestPhone } from '../testing/testPhone';
+import { queueInterview } from '../testing/testWork';
+import { confirmReEnrol, reEnrolDevice } from './reEnrolConfirm';
+
+const { userId, email, name } = PRACTICE.interviewer;
+const lock = () => lockAll().then(() => true);
+
+let phone: ReturnType<typeof connectTestPhone>;
+
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, PRACTICE.password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, '246810');
+});
+afterEach(async () => {
+  await lockAll();
+  await deleteInterviewerDb(userId);
+  phone.disconnect();
+});
+
+test.each([
+  ['unsent work', async () => queueInterview(await openInterviewerDb(userId))],
+  ['a locked store, which may hold some,', lockAll],
+])('%s keeps the phone with its server', async (_, prepare) => {
+  await prepare();
+  await confirmReEnrol(await loadAccounts(), () => {});
+  expect(shown.at(-1)).toMatchObject({ message: expect.stringContaining(name), buttons: [expect.anything()] });
+  await expect(reEnrolDevice(await loadAccounts(), lock)).rejects.toThrow('unsent_work');
+  expect(await loadDevice()).toBeDefined();
+});
+
+test('with nothing to send, the accounts are signed out and the device is forgotten, but only after a lock', async () => {
+  await expect(reEnrolDevice(await loadAccounts(), async () => false)).rejects.toThrow('lock_failed');
+  await reEnrolDevice(await loadAccounts(), lock);
+  expect([await loadDevice(), (await loadAccounts())[0]?.signed_out]).toEqual([undefined, true]);
+});

@@ -1,0 +1,30 @@
+import { ListRow } from '../../kit/phone/phoneLists';
+import { t } from '../../language/i18n';
+import { confirmReEnrol, reEnrolDevice } from '../reEnrolConfirm';
+import { RowsCard } from '../rows';
+import { genericFailure, type SectionProps } from '../useSettings';
+
+const failureText = (error: unknown): string =>
+  error instanceof Error && error.message === 'unsent_work' ? t('reEnrolBlocked') : genericFailure();
+
+export function ReEnrolSection({ settings: { app, action, goHome } }: SectionProps) {
+  const reEnrol = () =>
+    void action.attempt(async () => {
+      await reEnrolDevice(app.accounts, app.lockNow);
+      await app.reload();
+      goHome(app.slot === 'demo' ? '/demo' : '/enrol');
+    }, failureText);
+  const requestReEnrol = () => void action.attempt(() => confirmReEnrol(app.accounts, reEnrol), genericFailure);
+
+  return (
+    <RowsCard>
+      <ListRow
+        label={t('reEnrol')}
+        tone="destructive"
+        chevron={false}
+        disabled={action.busy}
+        onPress={requestReEnrol}
+      />
+    </RowsCard>
+  );
+}

@@ -1,0 +1,97 @@
+import { biometricText, useBiometricKind } from '../../entry/pin/UnlockOffer';
+import { ListRow } from '../../kit/phone/phoneLists';
+import { t } from '../../language/i18n';
+import { useInFront } from '../../lib/useInFront';
+import { useLoad } from '../../lib/useLoad';
+import type { AccountRecord } from '../../model/account';
+import { deviceLockLevel } from '../../platform/biometrics';
+import {
+  biometricEnabled,
+  screenLockAvailable,
+  screenLockEnabled,
+  turnOffBiometric,
+  turnOffScreenLock,
+} from '../../store/db/unlockAids';
+import { ErrorNotice, RowSwitch, RowsCard } from '../rows';
+import { genericFailure, type SectionProps } from '../useSettings';
+
+/** The accounts for which a quicker way to unlock is on. */
+function useTurnedOn(accounts: readonly AccountRecord[], isOn: (userId: string) => Promise<boolean>) {
+  const load = async () => {
+    const answers = await Promise.all(accounts.map(({ user_id }) => isOn(user_id)));
+    return accounts.filter((_, at) => answers[at]).map(({ user_id }) => user_id);
+  };
+  return useLoad([], load, { version: accounts });
+}
+
+export function SecuritySection({ settings: { app, action, lock, goHome, router } }: SectionProps) {
+  const { accounts } = app;
+  const kind = useBiometricKind();
+  const biometric = useTurnedOn(accounts, biometricEnabled);
+  const screenLock = useTurnedOn(accounts, screenLockEnabled);
+  // The user may come back from setting up a fingerprint or a screen lock.
+  const { data: phone } = useLoad(
+    [],
+    async () => ({ biometric: (await deviceLockLevel()) === 'strong', screenLock: await screenLockAvailable() }),
+    { paused: !useInFront() },
+  );
+
+  const aids = [
+    {
+      shown: phone?.biometric,
+      available: true,
+      label: biometricText('biometricEnable', kind),
+      turnedOn: biometric.error ? [] : biometric.data,
+      param: 'enableBiometric',
+      turnOff: (userId: string) => turnOffBiometric(userId).then(biometric.reload),
+    },
+    {
+      shown: true,
+      available: phone?.screenLock,
+      label: t('screenLockEnable'),
+      turnedOn: screenLock.data,
+      param: 'enableScreenLock',
+      turnOff: (userId: string) => turnOffScreenLock(userId).then(screenLock.reload),
+    },
+  ];
+
+  /** The copy is one of the PIN, so the unlock screen has to ask for that first. */
+  async function askForPin(userId: string, param: string): Promise<void> {
+    await lock();
+    goHome();
+    router.push({ pathname: '/unlock', params: { userId, [param]: '1' } });
+  }
+
+  const rows = aids.flatMap(({ shown, available, label, turnedOn, param, turnOff }) =>
+    accounts.flatMap(({ user_id, name, signed_out }) => {
+      const isOn = turnedOn?.includes(user_id) ?? false;
+      // A signed-out account keeps its row only to turn it off.
+      if (!shown || !(isOn || (available && !signed_out))) return [];
+      const owner = accounts.length > 1 ? name : undefined;
+      const change = (on: boolean) =>
+        void action.attempt(() => (on ? askForPin(user_id, param) : turnOff(user_id)), genericFailure);
+      return (
+        <ListRow
+          key={`${param} ${user_id}`}
+          label={label}
+          secondary={owner}
+          trailing={
+            <RowSwitch
+              label={owner ? `${label}: ${owner}` : label}
+              value={isOn}
+              disabled={action.busy}
+              onChange={change}
+            />
+          }
+        />
+      );
+    }),
+  );
+
+  return (
+    <>
+      {rows.length > 0 && <RowsCard label={t('settingsSecurity')}>{rows}</RowsCard>}
+      {biometric.error && !action.message && <ErrorNotice text={genericFailure()} />}
+    </>
+  );
+}

@@ -1,0 +1,78 @@
+/** Edits the notices that a standalone interviewer reads out. Consent given before keeps the text that it was given to. */
+import { Fragment, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { heading } from '../../kit/accessibility';
+import { Button, ErrorText, FieldHint, TextField } from '../../kit/phone/phoneControls';
+import { useUiStyles } from '../../kit/phone/ui';
+import { useAction } from '../../kit/useAction';
+import { t } from '../../language/i18n';
+import { useLoad } from '../../lib/useLoad';
+import {
+  loadStandaloneNoticeSettings,
+  MAX_STANDALONE_NOTICE_LENGTH,
+  STANDALONE_NOTICE_LANGUAGES,
+  type StandaloneNoticeSettings,
+  saveStandaloneNoticeSettings,
+  validStandaloneNoticeText,
+} from '../../standalone/consentNotices';
+
+const HEADINGS = { en: 'standaloneConsentNoticeEnglish', hi: 'standaloneConsentNoticeHindi' };
+
+export function StandaloneConsentNoticeSettings() {
+  const styles = useUiStyles();
+  const { data: saved, error, update } = useLoad([], loadStandaloneNoticeSettings);
+  const [edits, setEdits] = useState<Partial<StandaloneNoticeSettings>>({});
+  const [justSaved, setJustSaved] = useState(false);
+  const { busy, message, setMessage, attempt } = useAction();
+  if (error) return <ErrorText text={t('standaloneConsentNoticeLoadError')} />;
+  if (!saved) return <FieldHint>{t('standaloneConsentNoticeLoading')}</FieldHint>;
+
+  const texts = { ...saved, ...edits };
+  const allValid = STANDALONE_NOTICE_LANGUAGES.every((language) => validStandaloneNoticeText(texts[language]));
+  const changed = STANDALONE_NOTICE_LANGUAGES.some((language) => texts[language] !== saved[language]);
+
+  function edit(language: keyof typeof HEADINGS, text: string): void {
+    setEdits((before) => ({ ...before, [language]: text }));
+    setJustSaved(false);
+    setMessage('');
+  }
+
+  async function save(): Promise<void> {
+    await saveStandaloneNoticeSettings(texts);
+    update(() => texts);
+    setJustSaved(true);
+  }
+
+  return (
+    <>
+      <FieldHint>{t('standaloneConsentNoticeIntro')}</FieldHint>
+      {STANDALONE_NOTICE_LANGUAGES.map((language) => (
+        <Fragment key={language}>
+          <Text {...heading(3)} style={styles.headline}>
+            {t(HEADINGS[language])}
+          </Text>
+          <TextField
+            onCard
+            multiline
+            accessibilityLabel={t(HEADINGS[language])}
+            maxLength={MAX_STANDALONE_NOTICE_LENGTH}
+            style={sheet.notice}
+            value={texts[language]}
+            onChangeText={(text) => edit(language, text)}
+          />
+        </Fragment>
+      ))}
+      {!allValid && <ErrorText text={t('standaloneConsentNoticeInvalid')} />}
+      <Button
+        label={t('standaloneConsentNoticeSave')}
+        disabled={!changed || !allValid}
+        loading={busy}
+        onPress={() => void attempt(save, () => t('standaloneConsentNoticeSaveError'))}
+      />
+      {justSaved && !changed && <FieldHint>{t('standaloneConsentNoticeSaved')}</FieldHint>}
+      <ErrorText text={message} />
+    </>
+  );
+}
+
+const sheet = StyleSheet.create({ notice: { height: 220, paddingVertical: 8, textAlignVertical: 'top' } });

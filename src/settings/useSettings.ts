@@ -1,0 +1,39 @@
+import { useRouter } from 'expo-router';
+import { useAppState } from '../app-state/appState';
+import { goHome } from '../app-state/goHome';
+import { useUnlocked } from '../app-state/useUnlocked';
+import { useShell } from '../kit/shellContext';
+import { useAction } from '../kit/useAction';
+import { t } from '../language/i18n';
+
+/** What every section of the settings screen is given. */
+export interface SectionProps {
+  settings: ReturnType<typeof useSettings>;
+}
+
+export const genericFailure = (): string => t('errGeneric');
+
+export function useSettings() {
+  const app = useAppState();
+  const shell = useShell();
+  const router = useRouter();
+  const account = app.accounts.find(({ user_id }) => user_id === shell.userId);
+  const unlocked = useUnlocked(account?.user_id ?? '');
+  return {
+    app,
+    shell,
+    account,
+    unlocked,
+    signedIn: shell.server !== undefined && account !== undefined && !account.needs_sign_in,
+    /** Shared by all that changes slot, lock or accounts, so that none overlap; its message is the screen's error line. */
+    action: useAction(),
+    /** Opens a screen for the current account, if there is one. */
+    open: (pathname: string) => router.push({ pathname, params: shell.userId ? { userId: shell.userId } : {} }),
+    router,
+    goHome: (path?: string) => goHome(router, path),
+    /** Locking leads home: what follows it runs on a screen that is gone, and its failure shows as a toast. */
+    async lock(): Promise<void> {
+      if (!(await app.lockNow())) throw new Error('lock_failed');
+    },
+  };
+}

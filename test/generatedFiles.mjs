@@ -1,0 +1,3 @@
+import { updateNoticeInventory } from '../scripts/notices.js';
+
+export default () => void updateNoticeInventory();
