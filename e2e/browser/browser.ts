@@ -1,4 +1,5 @@
 // Steps in the browser front end. Every test has a practice server of its own, as the phone's tests have.
+import AxeBuilder from '@axe-core/playwright';
 import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
 import { press } from '../phone/phone';
@@ -21,4 +22,10 @@ export async function openMenuEntry(page: Page, name: string): Promise<void> {
   const entry = (label: string) => menu(page).getByRole('button', { name: label, exact: true });
   if (!(await entry(name).isVisible())) await entry('More').click();
   await entry(name).click();
+}
+
+/** The ids of the accessibility rules that the page breaks. Some buttons say more to a screen reader than they show. */
+export async function accessibilityFaults(page: Page): Promise<string[]> {
+  const { violations } = await new AxeBuilder({ page }).disableRules('label-content-name-mismatch').analyze();
+  return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
 }

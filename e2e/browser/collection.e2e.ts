@@ -1,6 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { PRACTICE } from '../../practice-server/accounts';
-import { expect, field, openMenuEntry, press, signIn, test } from './browser';
+import { accessibilityFaults, expect, field, openMenuEntry, press, signIn, test } from './browser';
 
 test('the reported deaths are narrowed by search and filters, and the tab outlasts a reload', async ({ page }) => {
   await signIn(page, PRACTICE.interviewer);
@@ -10,7 +9,7 @@ test('the reported deaths are narrowed by search and filters, and the tab outlas
   const titles = page.getByTestId('death-card-title');
   await titles.first().waitFor();
   const all = await titles.allTextContents();
-  expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+  expect(await accessibilityFaults(page)).toEqual([]);
 
   await field(page, 'Search cases').fill(all[0]?.toUpperCase() ?? '');
   await expect(titles).toHaveText(all.filter((name) => name === all[0]));

@@ -1,6 +1,5 @@
-import AxeBuilder from '@axe-core/playwright';
 import { PRACTICE } from '../../practice-server/accounts';
-import { choose, expect, field, menu, openMenuEntry, press, signIn, test } from './browser';
+import { accessibilityFaults, choose, expect, field, menu, openMenuEntry, press, signIn, test } from './browser';
 
 const ROLES = [
   {
@@ -9,8 +8,8 @@ const ROLES = [
     entries: ['Deaths', 'VA Interview'],
     action: /^(Resume|Start)/,
   },
-  { person: PRACTICE.coder, landing: '/coding', entries: ['VA Code'], action: /^Code next/ },
-  { person: PRACTICE.reviewer, landing: '/reviewing', entries: ['VA Review'], action: /^Review next/ },
+  { person: PRACTICE.coder, landing: '/coding', entries: ['VA Code'], action: /^Code the next/ },
+  { person: PRACTICE.reviewer, landing: '/reviewing', entries: ['VA Review'], action: /^Review the next/ },
   {
     person: PRACTICE.supervisor,
     landing: '/death-registration',
@@ -29,7 +28,7 @@ for (const { person, landing, entries, action } of ROLES) {
     await expect(page.getByRole('heading', { name: `Welcome, ${person.name}` })).toBeVisible();
     await press(page, /^Show/);
     await expect(page.getByRole('group', { name: /^River villages: / })).toBeVisible();
-    expect((await new AxeBuilder({ page }).analyze()).violations).toEqual([]);
+    expect(await accessibilityFaults(page)).toEqual([]);
     await press(page, action);
     await expect(page).toHaveURL(new RegExp(`/app${landing}`));
   });

@@ -1,11 +1,12 @@
 /** The menu beside every page: a sidebar in a wide window, else a rail of icons that opens a drawer. */
 import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
-import { Image, Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { XMark } from '../../kit/choices';
 import { Icon, icons } from '../../kit/icons';
 import { ModalWindow } from '../../kit/ModalWindow';
 import { useUiStyles } from '../../kit/phone/ui';
+import { Scrim } from '../../kit/Scrim';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
@@ -212,13 +213,7 @@ function Drawer({ onClose, children }: { onClose: () => void; children: ReactNod
         </View>
         {children}
       </View>
-      <Pressable
-        role="button"
-        aria-label={t('closeMenu')}
-        tabIndex={-1}
-        onPress={onClose}
-        style={[StyleSheet.absoluteFill, { backgroundColor: ui.scrim }]}
-      />
+      <Scrim label={t('closeMenu')} onPress={onClose} />
     </ModalWindow>
   );
 }

@@ -30,8 +30,12 @@ function holdForwardSteps(): (() => void) | undefined {
   const { navigation } = window;
   let distance = 0;
   let returning = false;
+  let leftBackwards: string | undefined;
   const onEntryChange = ({ from }: NavigationCurrentEntryChangeEvent) => {
-    distance = (navigation.currentEntry?.index ?? 0) - from.index;
+    const { index = 0, key } = navigation.currentEntry ?? {};
+    // After it has stopped a step back, the router itself goes forward to this page again.
+    distance = key === leftBackwards ? 0 : index - from.index;
+    if (distance < 0 && !returning) leftBackwards = from.key;
   };
   const onPopState = (event: Event) => {
     const steps = distance;

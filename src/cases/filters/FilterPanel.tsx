@@ -1,10 +1,11 @@
 /** What every filter bar is made of: the button, the panel that it opens and the chips of what is applied. */
 import type { ReactNode, Ref } from 'react';
-import { type HostInstance, Pressable, ScrollView, Text, View } from 'react-native';
+import { type HostInstance, ScrollView, Text, View } from 'react-native';
 import { heading } from '../../kit/accessibility';
 import { RemovableChip } from '../../kit/choices';
 import { ModalWindow } from '../../kit/ModalWindow';
 import { Button } from '../../kit/phone/phoneControls';
+import { Scrim } from '../../kit/Scrim';
 import { Touchable } from '../../kit/Touchable';
 import { useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
@@ -39,7 +40,7 @@ export function FilterPanel({ open, title, onClose, footer, children }: FilterPa
           </ScrollView>
           <View style={styles.panelFooter}>{footer}</View>
         </View>
-        <Pressable role="button" aria-label={t('closeList')} tabIndex={-1} onPress={onClose} style={styles.backdrop} />
+        <Scrim label={t('closeList')} onPress={onClose} />
       </View>
     </ModalWindow>
   );

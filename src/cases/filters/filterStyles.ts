@@ -65,7 +65,6 @@ export function useFilterStyles() {
       sectionTitle: { ...typography.caption, fontWeight: '600', textTransform: 'uppercase', color: ui.mutedForeground },
       group: { gap: spacing.sm, padding: spacing.sm, borderWidth: 1, borderColor: ui.border, borderRadius: radius.lg },
       layer: narrow ? { flex: 1, justifyContent: 'flex-end' } : { flex: 1, alignItems: 'flex-end' },
-      backdrop: { ...StyleSheet.absoluteFill, backgroundColor: ui.scrim },
       panel: {
         backgroundColor: ui.card,
         borderColor: ui.border,
