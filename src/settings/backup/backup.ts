@@ -3,6 +3,7 @@ import { StoreLockedError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { APP_VERSION } from '../../platform/appVersion';
 import { exportDatabase, withDatabaseFile } from '../../platform/database';
+import { writeFile } from '../../platform/files';
 import { quoted } from '../../platform/sqliteCopy';
 import { LAST_BACKUP_META_KEY } from '../../standalone/backupReminder';
 import { isStandaloneId, standaloneProjectId } from '../../standalone/project';
@@ -75,8 +76,9 @@ const withBackupFile = (
 /** Gives the file's URI; a failure leaves no file. */
 export async function writeBackup(db: StoreHandle, accountId: string, passphrase: string, now: Date): Promise<string> {
   const uri = cacheFile(`tamsel-backup-${utcIsoDay(now)}.tsbak`);
-  await removeFile(uri);
   try {
+    // Empties what an earlier run left, and makes the cache folder if the system has removed it.
+    await writeFile(uri, '');
     await withBackupFile(db, { uri, use: 'create', passphrase }, async (own) => {
       // A journal file would outlast a kill, under a name that no sweep looks for.
       await own.getFirstAsync('PRAGMA bak.journal_mode = MEMORY');
