@@ -71,7 +71,9 @@ export function AttachmentAudioPlayer({ uri, headers, accessibilityLabel, onErro
       <Pressable
         accessibilityRole="adjustable"
         accessibilityLabel={t('attachSeek')}
-        accessibilityValue={{ min: 0, max: Math.round(duration), now: Math.round(position) }}
+        aria-valuemin={0}
+        aria-valuemax={Math.round(duration)}
+        aria-valuenow={Math.round(position)}
         disabled={duration === 0}
         onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
         onPress={({ nativeEvent }) => {

@@ -1,6 +1,6 @@
 /** The frame of an open case: its summary, the way through its categories, and the notes. */
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
+import { type HostInstance, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { WorkspaceCategory, WorkspaceRecord } from '../../coding/contracts/workspace';
 import { useUi } from '../../kit/desk/formKit';
@@ -11,7 +11,7 @@ import { spacing, useTheme } from '../../kit/theme/theme';
 import { keyboardDismissMode } from '../../platform/input';
 import { CategoryTitle } from '../panels/CategoryPanel';
 import { NotesCloseContext } from '../panels/PrivateNotePanel';
-import { WorkspaceScrollContext } from '../scrollIntoView';
+import { useScrollIntoView, WorkspaceScrollContext } from '../scrollIntoView';
 import { CaseSummary } from './CaseSummary';
 import { PhoneSectionRail } from './PhoneSectionRail';
 import { type SectionListProps, SectionRows } from './SectionRows';
@@ -109,6 +109,14 @@ function CategorySteps(props: SectionListProps & { blockedReason: string | undef
 
 function NotesArea({ children }: { children: ReactNode }) {
   const [expanded, setExpanded] = useState(false);
+  const area = useRef<HostInstance>(null);
+  const scrollIntoView = useScrollIntoView();
+  // The area opens below the end of the screen, which has to grow first.
+  useEffect(() => {
+    if (!expanded) return;
+    const frame = requestAnimationFrame(() => scrollIntoView(area.current));
+    return () => cancelAnimationFrame(frame);
+  }, [expanded, scrollIntoView]);
   return (
     <>
       <Button
@@ -118,7 +126,7 @@ function NotesArea({ children }: { children: ReactNode }) {
         onPress={() => setExpanded(!expanded)}
       />
       {/* Hidden, not unmounted: closing keeps what was typed. */}
-      <View style={!expanded && sheet.hidden}>
+      <View ref={area} collapsable={false} style={!expanded && sheet.hidden}>
         <NotesCloseContext value={() => setExpanded(false)}>{children}</NotesCloseContext>
       </View>
     </>

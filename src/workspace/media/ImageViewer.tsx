@@ -83,10 +83,13 @@ export function ImageViewer({ images, start, renderMedia, onClose }: ImageViewer
         </GestureDetector>
         <View style={[sheet.bar, sheet.top, sides, { paddingTop: insets.top + spacing.xs }]}>
           <Control label="Close full screen" icon={icons.close} onPress={onClose} />
-          {/* A long label is cut in its middle, so that the count stays. */}
-          <Text {...heading(2)} numberOfLines={1} ellipsizeMode="middle" style={[typography.body, sheet.counter]}>
-            {`${label && `${label}  `}${position + 1} / ${images.length}`}
-          </Text>
+          {/* Two texts, so that a long label is cut and the count stays. */}
+          <View accessible {...heading(2)} style={sheet.counter}>
+            <Text numberOfLines={1} style={[typography.body, sheet.label]}>
+              {label}
+            </Text>
+            <Text style={[typography.body, { color: ON_STAGE }]}>{`${position + 1} / ${images.length}`}</Text>
+          </View>
         </View>
         <View style={[sheet.bar, sheet.bottom, sides, { paddingBottom: insets.bottom + spacing.xs }]}>
           <View style={sheet.controls}>
@@ -119,7 +122,8 @@ const sheet = StyleSheet.create({
   bar: { position: 'absolute', left: 0, right: 0, backgroundColor: 'rgba(0, 0, 0, 0.6)' },
   top: { top: 0, flexDirection: 'row', alignItems: 'center', gap: spacing.xs, paddingBottom: spacing.xs },
   bottom: { bottom: 0, paddingTop: spacing.xs },
-  counter: { flex: 1, color: ON_STAGE },
+  counter: { flex: 1, flexDirection: 'row', gap: spacing.xs },
+  label: { flexShrink: 1, color: ON_STAGE },
   controls: { flexDirection: 'row', justifyContent: 'center', gap: spacing.md },
   control: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
 });
