@@ -1,5 +1,5 @@
 import { PRACTICE } from '../../practice-server/accounts';
-import { caseCards, decide, interviewsOf, select } from '../phone/supervising';
+import { caseCards, completeRevision, decide, interviewsOf, openCase, select } from '../phone/supervising';
 import { choose, expect, field, openMenuEntry, press, signIn, test } from './browser';
 
 const { supervised } = PRACTICE;
@@ -38,4 +38,26 @@ test('a supervisor adds a registration number and cancels a case', async ({ page
   await field(page, 'Death registration number').fill('d/2026/7');
   await press(page, 'Save');
   await expect(card).toContainText('Death registration number: D/2026/7');
+});
+
+test("the coder reads a supervisor's correction, and never gets a duplicate", async ({ page, practice }) => {
+  await signIn(page, PRACTICE.supervisor, '/supervision');
+  await select(page, 'Total in scope');
+  await decide(page, supervised.twoInterviews, 'Mark duplicate', (card) => card.getByRole('radio').first().click());
+  await openCase(page, supervised.submitted);
+  await press(page, 'Edit interview');
+  await field(page, /adult's age in years/).fill('88');
+  await completeRevision(page);
+  await expect(page).toHaveURL('/app/supervision');
+
+  await page.context().clearCookies();
+  await signIn(page, PRACTICE.coder, `/coding?project=${PRACTICE.projects.tree.projectId}`);
+  const [duplicate] = await interviewsOf(practice, supervised.twoInterviews);
+  await expect(page.getByText('Age: 88')).toBeVisible();
+  await expect(page.getByText(`Case ${String(duplicate?.unique_id).slice(-4)}`)).toBeHidden();
+  await page
+    .getByRole('button', { name: /^Pick case/ })
+    .last()
+    .click();
+  await expect(page.getByTestId('case-summary')).toContainText('Age 88');
 });
