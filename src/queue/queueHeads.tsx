@@ -27,7 +27,8 @@ function TitleRow({ title, counts, queue, actions }: QueueParts & { title: strin
         <Text {...heading(2)} style={styles.headline}>
           {title}
         </Text>
-        <Text style={styles.muted}>{counts}</Text>
+        {/* After a failed load nothing is "loading" any more. */}
+        {(queue.stats || queue.loading) && <Text style={styles.muted}>{counts}</Text>}
       </View>
       <RefreshIcon disabled={actions.locked} loading={queue.loading} onPress={queue.refreshCases} />
     </View>
@@ -118,13 +119,10 @@ export function CodingHead(props: QueueParts & CodingChoices) {
   const { modes, codingStats, cachedAt } = queue;
   const styles = useUiStyles();
   const hasRandomCases = codingStats?.has_random_mode === true && (countIn(codingStats, 'random_ready') ?? 0) > 0;
+  const title = modes.random ? 'Random allocation' : 'Pick a case';
   return (
     <>
-      <TitleRow
-        {...props}
-        title={modes.random ? 'Random allocation' : 'Pick a case'}
-        counts={availabilityText(codingStats, modes)}
-      />
+      <TitleRow {...props} title={cachedAt ? 'My coded cases' : title} counts={availabilityText(codingStats, modes)} />
       <Languages {...props} />
       <TrainingQueues {...props} />
       {codingStats && <StatTiles tiles={codingTiles(codingStats, modes)} />}

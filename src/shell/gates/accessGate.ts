@@ -83,7 +83,9 @@ export function gateDecision(situation: GateSituation): GateDecision {
   // A supervisor's correction exists only on its screen; during maintenance it waits there, under the page that says so.
   const waits = path === SUPERVISOR_REVISION_ROUTE && !account.needs_sign_in && !account.terms_required;
   if (isPending(account) && !waits) return { show: 'pending work' };
-  if (coding) return orHome(canUseOnlineCoding(account));
+  // The review queue opens reviewed cases read-only too.
+  const isReadByReviewer = path === '/workspace' && situation.mode === 'view' && account.reviewing_access === true;
+  if (coding) return orHome(canUseOnlineCoding(account) || isReadByReviewer);
   if (reviewing) return orHome(account.reviewing_access === true);
 
   const collects = account.collection_access;
