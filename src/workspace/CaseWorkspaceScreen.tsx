@@ -23,6 +23,8 @@ import { type EditorAccess, useEditorAccess } from './useEditorAccess';
 import { useWorkflowHistory } from './useWorkflowHistory';
 
 const COD_CATEGORY = 'vacodassessment';
+/** The certificate sets its fields side by side where there is room. */
+const CERTIFICATE_WIDTH = 1040;
 const SOCIAL_AUTOPSY_CATEGORY = 'social_autopsy';
 
 /** `onSaved` reloads the case; its message is shown under the category. */
@@ -110,6 +112,8 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
     />
   );
 
+  const showsCertificate = editable && selectedCode === COD_CATEGORY && workspace.case.project_mode.endsWith('_doris');
+
   return (
     <WorkspaceLayout
       workspace={workspace}
@@ -118,6 +122,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
       categoryLoading={state.categoryLoading}
       onSelectCategory={state.selectCategory}
       headerAction={exit}
+      maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
       notes={notes}
       nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
     >

@@ -60,6 +60,8 @@ export interface ScreenProps {
   /** "immersive": nothing but the children and the footer. */
   variant?: 'standard' | 'immersive' | undefined;
   wide?: boolean | undefined;
+  /** For content that needs more than the usual column, but not the whole window. */
+  maxWidth?: number | undefined;
   scrollRef?: Ref<ScrollViewInstance> | undefined;
 }
 
@@ -75,6 +77,7 @@ export function Screen({
   lead,
   variant = 'standard',
   wide = false,
+  maxWidth,
   scrollRef,
 }: ScreenProps) {
   const shell = useShell();
@@ -88,7 +91,7 @@ export function Screen({
   if (!shell.tabs) edges.push('bottom');
 
   const page = { backgroundColor: colors.background };
-  const width = wide && FULL_WIDTH;
+  const width = wide ? FULL_WIDTH : maxWidth !== undefined && { maxWidth };
 
   const titleBlock =
     (shell.titleInBar || !title) && !headerAction ? null : (

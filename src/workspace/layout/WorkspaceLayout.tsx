@@ -28,6 +28,8 @@ interface WorkspaceLayoutProps {
   notes?: ReactNode;
   /** Why the user may not go on to the next category yet. */
   nextBlockedReason?: string | undefined;
+  /** Of the main column, when it is not the usual one. */
+  maxWidth?: number | undefined;
   children?: ReactNode;
 }
 
@@ -50,6 +52,7 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
         <Screen
           title={deceased_name ? `${deceased_name} · ${instance_name}` : instance_name}
           headerAction={props.headerAction}
+          maxWidth={props.maxWidth}
           scrollRef={scrollRef}
         >
           <CaseSummary workspace={workspace} />
