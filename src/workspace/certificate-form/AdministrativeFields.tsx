@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { View } from 'react-native';
-import { Card, CardTitle, FieldError, FieldHint, FieldWarning, gap, useLayout } from '../../kit/desk/formKit';
-import { Cell } from './controls';
+import { Card, CardTitle, FieldError, FieldHint, gap, useLayout } from '../../kit/desk/formKit';
+import { Caution, Cell } from './controls';
 import {
   bindField,
   ChoiceField,
@@ -75,7 +75,7 @@ const EstimatedAge = memo(function EstimatedAge({
       </Labelled>
       {interview !== undefined &&
         (differs ? (
-          <FieldWarning testID="interview-age">{`Interview: ${ageInWords(interview)}. Differs from the age above.`}</FieldWarning>
+          <Caution testID="interview-age">{`Interview: ${ageInWords(interview)}. Differs from the age above.`}</Caution>
         ) : (
           <FieldHint testID="interview-age">{`Interview: ${ageInWords(interview)}`}</FieldHint>
         ))}

@@ -66,8 +66,17 @@ export function FieldLabel({ text, badge, onClear }: FieldLabelProps) {
 
 export const Cell = ({ children }: { children: ReactNode }) => <View style={useLayout().cell}>{children}</View>;
 
+export function Caution({ testID, children }: { testID: string; children: string }) {
+  const { t } = useUi();
+  return (
+    <FieldWarning testID={testID} style={{ color: t.warningText, fontWeight: '600' }}>
+      {children}
+    </FieldWarning>
+  );
+}
+
 export const Warn = ({ text, id }: { text: string | undefined; id: string }) =>
-  text ? <FieldWarning testID={`warn-${id}`}>{text}</FieldWarning> : null;
+  text ? <Caution testID={`warn-${id}`}>{text}</Caution> : null;
 
 export type LineShade = ReturnType<typeof lineShade>;
 

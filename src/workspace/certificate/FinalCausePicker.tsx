@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import type { SelectedCause } from '../../coding/icd11/certificate';
-import { Button, ButtonGlyph, Card, CardTitle, font, gap, Label, Muted, uiRadius, useUi } from '../../kit/desk/formKit';
+import { Button, Card, CardTitle, font, gap, Label, Muted, uiRadius, useUi } from '../../kit/desk/formKit';
+import { Icon, icons } from '../../kit/icons';
 import { ClearButton } from '../certificate-form/controls';
 import { SearchBox } from '../certificate-form/SearchBox';
 import { AssociatedVaCodes } from '../reference/AssociatedVaCodes';
@@ -84,11 +85,14 @@ function QuickChoiceButton({
   );
 }
 
-export const InfoButton = ({ code, onPress }: { code: string; onPress: (code: string) => void }) => (
-  <Button variant="outline" size="icon" label={`Details for ${code}`} onPress={() => onPress(code)}>
-    <ButtonGlyph>ⓘ</ButtonGlyph>
-  </Button>
-);
+export function InfoButton({ code, onPress }: { code: string; onPress: (code: string) => void }) {
+  const { t } = useUi();
+  return (
+    <Button variant="outline" size="icon" label={`Details for ${code}`} onPress={() => onPress(code)}>
+      <Icon name={icons.info} color={t.foreground} />
+    </Button>
+  );
+}
 
 const sheet = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: gap.sm },

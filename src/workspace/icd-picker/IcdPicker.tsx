@@ -105,7 +105,12 @@ export function IcdPicker({ init, revision, generation, onMessage, onClose }: Ic
 }
 
 const MIN_RESULTS_WIDTH = 320;
-const SCROLLING = { keyboardDismissMode, keyboardShouldPersistTaps: 'handled' } as const;
+const SCROLLING = {
+  keyboardDismissMode,
+  keyboardShouldPersistTaps: 'handled',
+  // The details load above the builder that was just scrolled to, and would push it away.
+  maintainVisibleContentPosition: { minIndexForVisible: 0 },
+} as const;
 
 /** The results, with the open cards below them on a phone and beside them otherwise. */
 function PickerBody({ picker, state, post }: { picker: Picker; state: PickerState; post: Post }) {
@@ -129,7 +134,7 @@ function PickerBody({ picker, state, post }: { picker: Picker; state: PickerStat
   const revealed = cards.map(({ key, scroll, card }) => (
     <Reveal
       key={key}
-      scrollTo={scroll ? (y) => (split ? side : results).current?.scrollTo({ y }) : undefined}
+      scrollTo={scroll ? (y) => (split ? side : results).current?.scrollTo({ y, animated: false }) : undefined}
       onBack={anchor && !split ? backToResults : undefined}
     >
       {card}

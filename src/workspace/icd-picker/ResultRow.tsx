@@ -2,6 +2,7 @@ import { type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } f
 import { needsBuild, notFinal } from '../../coding/icd11/expression';
 import type { PickerItem, RelatedChapter } from '../../coding/icd11/guidanceReplies';
 import { Button, Chevron, font, gap, useUi } from '../../kit/desk/formKit';
+import { Icon, icons } from '../../kit/icons';
 import { Touchable } from '../../kit/Touchable';
 import { controls } from '../../kit/theme/theme';
 import { ContextBadges, hasBadges, Pill, SmallText, UseIcon } from './ContextBadges';
@@ -98,9 +99,10 @@ export function ResultRow(props: ResultRowProps) {
             accessibilityLabel={`Details of ${code}`}
             hitSlop={6}
             onPress={onDetails}
-            style={stacked ? sheet.title : sheet.info}
+            style={stacked ? [sheet.line, sheet.stackedInfo] : sheet.info}
           >
-            <SmallText style={[sheet.infoText, { color: t.primary }]}>{stacked ? 'ⓘ Details' : 'ⓘ'}</SmallText>
+            <Icon name={icons.info} color={t.primary} />
+            {stacked && <SmallText style={{ color: t.primary }}>Details</SmallText>}
           </Touchable>
         )}
       </View>
@@ -141,7 +143,7 @@ const sheet = StyleSheet.create({
   titleText: { fontSize: font.title, lineHeight: 22, fontWeight: '600' },
   code: { fontWeight: '400', fontVariant: ['tabular-nums'] },
   info: { minWidth: 32, minHeight: 32, alignItems: 'center', justifyContent: 'center' },
-  infoText: { fontSize: 18, lineHeight: 24, fontWeight: '400' },
+  stackedInfo: { minHeight: controls.minTouchTarget },
   divider: { width: 1, height: 20 },
   caption: { flexShrink: 1, fontSize: font.caption, lineHeight: 16, fontWeight: '400' },
   note: { paddingBottom: gap.sm },

@@ -78,7 +78,8 @@ async function find(post: Post, text: string): Promise<{ items: PickerItem[]; tr
   const searchTerms = () => post('terms', { query: text, limit: MAX_TERMS });
   if (!looksCode(text)) return searchTerms();
   try {
-    return { items: [(await post('codeinfo', { code: text })).item], truncated: false };
+    // The service knows codes only in capitals, and the field doesn't capitalise.
+    return { items: [(await post('codeinfo', { code: text.toUpperCase() })).item], truncated: false };
   } catch (error) {
     // "covid-19" and "h1n1" only look like codes.
     if (!isCodeNotFound(error) || extractIcd11CodeExpression(text)) throw error;

@@ -1,0 +1,52 @@
+import { PRACTICE } from '../../practice-server/accounts';
+import { deskOf } from '../../practice-server/coding/testDesk';
+import { createPracticeServer } from '../../practice-server/server';
+import { createWorkspaceApi, type WorkspaceTransport } from '../coding/workspaceApi';
+
+/** Stands between a request and the server; `pass` sends it on. */
+type Interference = (pass: () => Promise<unknown>) => Promise<unknown>;
+
+/** A coder who holds a case of this project on a practice server of their own. */
+export async function takeTestCase(projectId: string) {
+  const server = createPracticeServer({ deaths: 3 });
+  const desk = await deskOf(server, PRACTICE.coder);
+  const { forms } = await desk.getCodingAvailable({ projectId });
+  const { va_sid: vaSid } = await desk.allocateCoding(forms.at(-1)?.va_sid, projectId);
+  const sent: { path: string; json: unknown }[] = [];
+  const interferences = new Map<string, Interference>();
+
+  const request: WorkspaceTransport = (path, options) => {
+    sent.push({ path, json: options?.json });
+    const pass = () => desk.request(path, options);
+    const [part = '', interfere] = [...interferences].find(([part]) => path.includes(part)) ?? [];
+    interferences.delete(part);
+    return interfere ? interfere(pass) : pass();
+  };
+
+  return {
+    desk,
+    request,
+    api: createWorkspaceApi(request),
+    identity: { vaSid, mode: 'coding' as const },
+    work: () => server.state.interviews.get(vaSid)?.work,
+    /** The bodies sent so far to paths that contain `part`. */
+    bodies: (part: string) => sent.filter(({ path }) => path.includes(part)).map(({ json }) => json),
+    failNext: (part: string, error: unknown) => void interferences.set(part, () => Promise.reject(error)),
+    /** Holds the next such request back; the result lets it through and waits for its reply. */
+    holdNext(part: string): () => Promise<void> {
+      const gate = Promise.withResolvers<void>();
+      let reply: Promise<unknown> | undefined;
+      interferences.set(part, (pass) => {
+        reply = gate.promise.then(pass);
+        return reply;
+      });
+      return async () => {
+        gate.resolve();
+        await reply?.catch(() => {});
+        await new Promise((resolve) => setTimeout(resolve));
+      };
+    },
+  };
+}
+
+export type TestCase = Awaited<ReturnType<typeof takeTestCase>>;

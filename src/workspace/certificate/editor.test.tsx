@@ -1,0 +1,231 @@
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { CodDraft } from '../../coding/browserDraft';
+import type { DorisCertificate } from '../../coding/icd11/certificate';
+import { ApiError, NetworkError } from '../../model/errors';
+import { setLifecycle } from '../../platform/lifecycle.node';
+import { type TestCase, takeTestCase } from '../../testing/testCase';
+import { DorisPanel } from './DorisPanel';
+import type { DorisPanelProps } from './editor';
+import { processingObstacle } from './editorState';
+
+// By label: looking for roles in so large a form takes seconds.
+const control = <Element extends HTMLElement = HTMLInputElement>(label: string | RegExp) =>
+  screen.getByLabelText<Element>(label);
+const press = (label: string | RegExp) => fireEvent.click(control(label));
+const type = (label: string, value: string) => fireEvent.change(control(label), { target: { value } });
+const isDisabled = (label: string) => control(label).hasAttribute('disabled');
+
+let coding: TestCase;
+afterEach(() => setLifecycle('active'));
+
+function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
+  const [workspace, setWorkspace] = useState(props.workspace);
+  const reload = async () => setWorkspace(await props.api.getWorkspace(props.identity.vaSid, 'coding'));
+  return (
+    <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
+      <DorisPanel onSaved={reload} {...props} workspace={workspace} />
+    </SafeAreaInsetsContext>
+  );
+}
+
+/** Shows the editor of a case whose certificate has one of these codes on each line. */
+async function open(codes: string[], props: Partial<DorisPanelProps> = {}, projectId = 'RIVER') {
+  coding = await takeTestCase(projectId);
+  const { api, desk, identity, request } = coding;
+  const first = await api.getWorkspace(identity.vaSid, 'coding');
+  const Part1 = [];
+  for (const Code of codes) {
+    const { item } = await desk.getDorisCodeInfo(identity.vaSid, Code);
+    Part1.push({ Conditions: [{ Text: item.title, Code, LinearizationURI: item.uri }] });
+  }
+  first.doris = {
+    initial_certificate: { AdministrativeData: { Sex: 2, EstimatedAge: 'P40Y' }, Part1 },
+    prefill_provenance: null,
+  };
+  const onDone = vi.fn();
+  const show = () => render(<Host {...{ workspace: first, identity, api, request, onDone }} {...props} />);
+  return { onDone, show, ...show() };
+}
+
+async function processAndChoose() {
+  press('Process current certificate');
+  fireEvent.click(await screen.findByLabelText(/^Use DORIS result/));
+  await screen.findByTestId('selected-cause-layout');
+}
+
+test('a case goes through both steps; nothing typed during the last save can make it hang', async () => {
+  const { onDone } = await open(['CA40.Z']);
+  expect(isDisabled('Save Step 1')).toBe(true);
+  await processAndChoose();
+  expect(coding.bodies('/process/')).toMatchObject([{ certificate: { Part1: [{}] } }]);
+  press('Save Step 1');
+  await screen.findByText('Saved Step 1 choice: CA40.Z');
+
+  await processAndChoose();
+  type('COD remark', 'Clear case');
+  const answer = coding.holdNext('/finalize/');
+  press('Save final COD');
+  type('COD remark', 'Clear case!');
+  press('Sex: Male');
+  press('Clear chosen cause CA40.Z');
+  await act(answer);
+  expect(onDone).toHaveBeenCalledOnce();
+  expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'CA40.Z', remark: 'Clear case' });
+});
+
+test('an edit withdraws the results and the cause, also results that are still on their way', async () => {
+  await open(['CA40.Z']);
+  await processAndChoose();
+  const answer = coding.holdNext('/process/');
+  press('Process current certificate');
+  press('Manner of death: Disease');
+  await act(answer);
+  expect(screen.queryByText('DORIS and CoDEdit')).toBeNull();
+  expect([isDisabled('Process current certificate'), isDisabled('Save Step 1')]).toEqual([false, true]);
+  await processAndChoose();
+  expect(coding.bodies('/process/').at(-1)).toMatchObject({ certificate: { MannerOfDeath: { MannerOfDeath: 0 } } });
+});
+
+test('a half-typed interval blocks processing, moves with its line and goes with it', async () => {
+  await open(['1G40', 'CA40.Z']);
+  type('Part I line 1 interval', '3');
+  press('Move Part I line 1 down');
+  press('Process current certificate');
+  screen.getByText('Part I line 2 interval: Choose a time unit.');
+  press('Remove Part I line 2');
+  await processAndChoose();
+});
+
+test.each([
+  [[[], ['a']], 'Fill or remove Part I line 1 '],
+  [[['a'], [], ['b'], []], 'Fill or remove Part I line 2 '],
+  [[[], []], 'Enter at least one'],
+  [[[' ']], 'Enter the immediate cause text'],
+])('the lines %j are not processed', (lines, obstacle) => {
+  const certificate: DorisCertificate = {
+    Part1: lines.map((texts) => ({ Conditions: texts.map((Text) => ({ Text })) })),
+  };
+  expect(processingObstacle(certificate)).toContain(obstacle);
+});
+
+test('a cause that is unusual at this age is saved once the coder has confirmed it', async () => {
+  await open(['KB24']);
+  await processAndChoose();
+  press('Save Step 1');
+  await screen.findByText(/KB24 is usually used only for neonates and infants/);
+  press('Save anyway');
+  await screen.findByText('Final cause');
+  const [refused, confirmed] = coding.bodies('/initial/');
+  expect(confirmed).toEqual({ ...(refused as object), age_restriction_confirmed: true });
+});
+
+test('only a refusal of the whole expression settles for its stem, never a bad connection', async () => {
+  await open(['1A00&XN8P1']);
+  press('Process current certificate');
+  const suggestion = await screen.findByLabelText(/^Use DORIS result: 1A00&XN8P1/);
+  for (const failure of [new NetworkError(), new ApiError(503)]) {
+    coding.failNext('/selection-check/', failure);
+    fireEvent.click(suggestion);
+    await waitFor(() => expect(isDisabled(suggestion.getAttribute('aria-label') ?? '')).toBe(false));
+    expect(screen.queryByTestId('selected-cause-layout')).toBeNull();
+  }
+  coding.failNext('/selection-check/', new ApiError(422, 'INVALID_SELECTION'));
+  fireEvent.click(suggestion);
+  await screen.findByText('Your choice: 1A00 — Cholera');
+});
+
+test('the work survives another category and the background', async () => {
+  const { unmount, show } = await open(['CA40.Z']);
+  press('Was an autopsy requested?*: No');
+  await processAndChoose();
+  unmount();
+  show();
+  expect(isDisabled('Save Step 1')).toBe(false);
+  act(() => setLifecycle('background'));
+  expect(screen.queryByTestId('doris-panel')).toBeNull();
+  act(() => setLifecycle('active'));
+  fireEvent.click(await screen.findByLabelText('Save Step 1'));
+  await screen.findByText('Final cause');
+  expect(coding.work()?.coder.initial?.doris?.certificate).toMatchObject({ Autopsy: { WasRequested: 0 } });
+});
+
+test('the demo, whose host reloads nothing, comes back from the background too', async () => {
+  await open(['CA40.Z'], { demo: true, onSaved: () => {} });
+  act(() => setLifecycle('background'));
+  act(() => setLifecycle('active'));
+  fireEvent.click(await screen.findByLabelText('Reset to the loaded example'));
+  press('Reset');
+  control('Remove CA40.Z');
+  expect(screen.queryByLabelText('Save Step 1')).toBeNull();
+});
+
+test('fresh results from the server have to be confirmed again', async () => {
+  await open(['CA40.Z']);
+  await processAndChoose();
+  const [sent] = coding.bodies('/process/') as { certificate: object }[];
+  const processing = await coding.desk.processDoris(coding.identity.vaSid, 'coder', 7, sent?.certificate ?? {});
+  coding.failNext('/initial/', new ApiError(409, 'DORIS_CERTIFICATE_CHANGED', undefined, undefined, { processing }));
+  press('Save Step 1');
+  await screen.findByText(/^Fresh processing replaced/);
+  expect(isDisabled('Save Step 1')).toBe(true);
+  press(/^Use DORIS result/);
+  await screen.findByTestId('selected-cause-layout');
+  press('Save Step 1');
+  await screen.findByText('Final cause');
+});
+
+test('a host that keeps the draft gets it back, hears of no refused save, and loses it with the case', async () => {
+  let kept: CodDraft | undefined;
+  const draftStore = {
+    read: () => kept,
+    save(draft: CodDraft) {
+      kept = draft;
+    },
+    clear() {
+      kept = undefined;
+    },
+  };
+  kept = { step: 'final', certificate: {}, selectedCause: null, remark: 'Of another step' };
+  const onSaved = vi.fn();
+  const { onDone } = await open(['CA40.Z'], { draftStore, onSaved, offline: true });
+  expect(control('COD remark').value).toBe('');
+  type('COD remark', 'Offline');
+  await processAndChoose();
+  expect(kept).toMatchObject({ step: 'initial', remark: 'Offline', selectedCause: { code: 'CA40.Z' } });
+
+  coding.failNext('/initial/', new ApiError(422, 'final_blocked', undefined, undefined, { messages: ['Not yet.'] }));
+  press('Save Step 1');
+  await screen.findByText('Not yet.');
+  expect(onSaved).not.toHaveBeenCalled();
+  expect(coding.bodies('/initial/')).toMatchObject([{ remark: 'Offline' }]);
+
+  coding.failNext('/initial/', new ApiError(403));
+  press('Save Step 1');
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+  expect([kept, screen.queryByTestId('doris-panel')]).toEqual([undefined, null]);
+});
+
+test('a masked project shows Step 1 again and asks only for the final cause', async () => {
+  await open(['CA40.Z'], {}, 'HILLS');
+  await processAndChoose();
+  press('Save Step 1');
+  fireEvent.click(await screen.findByLabelText(/^Use Step 1 underlying cause: CA40.Z/));
+  await screen.findByText('Your choice matches your Step 1 underlying cause.');
+  screen.getByText(/^DORIS suggests: CA40.Z — Pneumonia/);
+  press('Save final cause');
+  await screen.findByText(/Narrative Quality/);
+  expect(coding.bodies('/finalize/')).toEqual([{ conclusive_cod: 'CA40.Z', remark: '' }]);
+  expect(isDisabled('Save final cause')).toBe(false);
+});
+
+test('a case is reported as not codeable', async () => {
+  const { onDone } = await open([]);
+  press('Not-codeable reason: Other');
+  expect(isDisabled('Submit not-codeable report')).toBe(true);
+  type('Other not-codeable reason', ' Wrong person ');
+  press('Submit not-codeable report');
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+  expect(coding.bodies('/not-codeable/')).toEqual([{ reason: 'others', other: 'Wrong person' }]);
+});

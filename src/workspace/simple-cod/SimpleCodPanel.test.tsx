@@ -1,0 +1,71 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import type { WorkspaceRecord } from '../../coding/contracts/workspace';
+import { ApiError } from '../../model/errors';
+import { takeTestCase } from '../../testing/testCase';
+import { SimpleCodPanel } from './SimpleCodPanel';
+
+const press = (label: string) => fireEvent.click(screen.getByLabelText(label));
+const type = (label: string, value: string) => fireEvent.change(screen.getByLabelText(label), { target: { value } });
+
+async function pick(label: string, query: string, result: RegExp) {
+  type(label, query);
+  fireEvent.click(await screen.findByLabelText(result));
+}
+
+async function open(projectId: string) {
+  const coding = await takeTestCase(projectId);
+  const { api, identity } = coding;
+  const host = { onDone: vi.fn(), onAllocationLost: vi.fn(), onSaved: () => reload() };
+  const panel = (workspace: WorkspaceRecord) => <SimpleCodPanel {...{ workspace, api, identity }} {...host} />;
+  const load = () => api.getWorkspace(identity.vaSid, 'coding');
+  const { rerender } = render(panel(await load()));
+  const reload = async (): Promise<void> => rerender(panel(await load()));
+  return { ...coding, ...host, reload };
+}
+
+test('an unmasked assessment is saved with the search that found its cause', async () => {
+  const { bodies, onDone } = await open('COAST');
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  await screen.findByText(/^VA cause: Malaria/);
+  type('Associated conditions (optional)', ' Anaemia || Asthma');
+  press('Save final assessment');
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+  expect(bodies('/finalize/')).toMatchObject([
+    { immediate_cod: 'J18.9', conclusive_cod: 'B54', cod_chosen_code: 'B54', other_conditions: 'Anaemia | Asthma' },
+  ]);
+});
+
+test('in a masked project neither a reload nor a blocked save wipes what was entered', async () => {
+  const { bodies, reload, desk, identity, onDone } = await open('PLAINS');
+  await pick('Immediate Cause of Death', '1G40', /^1G40/);
+  await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  type('Other significant conditions (if any)', 'diab');
+  press('Add Diabetes');
+  await reload();
+  press('Save Assessment');
+  await screen.findByText('Cause of Death Ascertainment - Step 2');
+  expect(bodies('/initial/')).toEqual([
+    { immediate_cod: '1G40', antecedent_cod: 'CA40.Z', other_conditions: ['Diabetes'] },
+  ]);
+
+  await pick('Final Underlying / Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  press('Save Assessment');
+  await screen.findByText(/Narrative Quality/);
+  await desk.saveNarrativeQuality(identity.vaSid, { cannot_grade: true });
+  press('Save Assessment');
+  await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+});
+
+test('editing a chosen code clears it, and a search that is forbidden ends the case', async () => {
+  const { failNext, onAllocationLost } = await open('COAST');
+  await pick('Underlying cause', 'malaria', /^B54/);
+  type('Underlying cause', 'B54 Malari');
+  expect([
+    screen.queryByText(/^Selected code/),
+    screen.getByLabelText<HTMLInputElement>('Underlying cause').value,
+  ]).toEqual([null, '']);
+  failNext('/coding-search/', new ApiError(403));
+  type('Underlying cause', 'fever');
+  await waitFor(() => expect(onAllocationLost).toHaveBeenCalledOnce());
+});
