@@ -8,7 +8,7 @@ const BROWSER_LEAVES = ['popstate', 'beforeunload'];
 
 /**
  * The router wants to know beforehand whether to stop a leave, but `isDirty` can change without a render. So it is
- * asked again just before the router's own listeners hear of the back button or a reload.
+ * asked again at the back button and at a reload, ahead of the router's own listeners.
  */
 function subscribeGuarded(onChange: () => void): () => void {
   const renderNow = () => flushSync(onChange);
@@ -21,36 +21,24 @@ function subscribeGuarded(onChange: () => void): () => void {
 }
 
 /**
- * The router asks only before it removes a page, and "forward" removes none; yet it unmounts this one. So that step is
- * taken back before the router hears of it, and repeated once the user has decided.
+ * The router asks only before it removes a page, and "forward" removes none; yet it unmounts this one. Where the browser
+ * has the Navigation API, a step through its history is therefore held before it happens.
  */
-function holdForwardSteps(): (() => void) | undefined {
-  // Only the Navigation API tells in which direction the history has moved.
+function holdHistorySteps(): (() => void) | undefined {
   if (!('navigation' in window)) return undefined;
   const { navigation } = window;
-  let distance = 0;
-  let returning = false;
-  let leftBackwards: string | undefined;
-  const onEntryChange = ({ from }: NavigationCurrentEntryChangeEvent) => {
-    const { index = 0, key } = navigation.currentEntry ?? {};
-    // After it has stopped a step back, the router itself goes forward to this page again.
-    distance = key === leftBackwards ? 0 : index - from.index;
-    if (distance < 0 && !returning) leftBackwards = from.key;
+  let ownEntry: string | undefined;
+  const onNavigate = (event: NavigateEvent) => {
+    const { key, sameDocument } = event.destination;
+    if (event.navigationType !== 'traverse' || !sameDocument || key === ownEntry || !isGuarded()) return;
+    // A step that the browser won't let us cancel is left to the router, which must then be able to return here.
+    ownEntry = navigation.currentEntry?.key;
+    if (!event.cancelable) return;
+    event.preventDefault();
+    guardedNavigate(() => navigation.traverseTo(key));
   };
-  const onPopState = (event: Event) => {
-    const steps = distance;
-    if (!returning && (steps <= 0 || !isGuarded())) return;
-    event.stopImmediatePropagation();
-    returning = !returning;
-    if (returning) window.history.go(-steps);
-    else guardedNavigate(() => window.history.go(-steps));
-  };
-  navigation.addEventListener('currententrychange', onEntryChange);
-  window.addEventListener('popstate', onPopState, true);
-  return () => {
-    navigation.removeEventListener('currententrychange', onEntryChange);
-    window.removeEventListener('popstate', onPopState, true);
-  };
+  navigation.addEventListener('navigate', onNavigate);
+  return () => navigation.removeEventListener('navigate', onNavigate);
 }
 
 /** Guards the calling screen while it has the focus. The callbacks need no memoising. */
@@ -68,6 +56,6 @@ export function useNavigationGuard(
       [latestIsDirty, latestSave, latestSaveFailed],
     ),
   );
-  useEffect(holdForwardSteps, []);
+  useEffect(holdHistorySteps, []);
   usePreventRemove(useSyncExternalStore(subscribeGuarded, isGuarded), ({ repeat }) => guardedNavigate(repeat));
 }
