@@ -13,6 +13,7 @@ import { t } from '../../language/i18n';
 import { sexLabel } from '../../language/sexLabel';
 import { isRealDay, parseTime } from '../../lib/dates';
 import { openAddress } from '../../platform/dialogs';
+import { CodeNowButton } from '../../queue/CodeNowButton';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { routeParam } from '../../shell/navigation';
 import { canFollowUpDeath, deathPhoneUrl } from '../../store/cases/deathActions';
@@ -109,7 +110,12 @@ function Summary({ page, found }: Props) {
     <Card>
       <Headline>{deceased.name || found.deceased_name || found.unique_id}</Headline>
       <Note>{`${found.unique_id ?? ''} · ${state}`}</Note>
-      {found.code_now === true && <Note>{t('readyForCodeOnWeb')}</Note>}
+      {found.code_now === true &&
+        (page.codeNow && found.va_sid ? (
+          <CodeNowButton {...page.codeNow} vaSid={found.va_sid} disabled={page.busy} />
+        ) : (
+          <Note>{t('readyForCodeOnWeb')}</Note>
+        ))}
       {found.other_draft_active === true && (
         <Notice>{otherDraftWarning(found.other_draft_started_at, found.other_draft_started_by)}</Notice>
       )}

@@ -9,6 +9,8 @@ import { useTheme } from '../../kit/theme/theme';
 
 export const YEAR_SPAN = 120;
 const CLASS = 'tamsel-date-control';
+/** What the other fields get from React Native for Web. */
+const SYSTEM_FONT = '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif';
 const BUTTON_WIDTH = 44;
 
 interface DateControlProps {
@@ -59,7 +61,7 @@ export function DateControl(props: DateControlProps) {
     borderRadius: uiRadius.md,
     background: colors.background,
     color: colors.foreground,
-    font: `${font.title * textScale}px system-ui, sans-serif`,
+    font: `${font.title * textScale}px ${SYSTEM_FONT}`,
     colorScheme: mode,
     opacity: readOnly ? 0.5 : 1,
   };

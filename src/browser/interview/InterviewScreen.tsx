@@ -15,6 +15,7 @@ import { LanguageMenu } from '../shell/UiLanguageSwitcher';
 import { WebShell, type WebShellProps } from '../shell/WebShell';
 import { bandClearanceCss, FORM_ELEMENT_ID, INTERVIEW_FORM_CSS, interviewUiTranslations } from './formSetup';
 import { InterviewCaseStrip, STICKY } from './InterviewCaseStrip';
+import type { OpenInterview } from './interviewLoading';
 import {
   AttachmentNotices,
   ConsentStep,
@@ -81,14 +82,10 @@ function TopBand({ children }: { children: ReactNode }) {
 }
 
 function Interview(props: InterviewProps) {
-  const { bootstrap, detail, draftId, options, runtime, server, store } = props.interview;
-  const { attachments, saving, consent, revision, language, summary, welcomeNote, dismissWelcome, formProps } =
-    useInterview(props);
+  const { bootstrap, detail, options, server } = props.interview;
+  const page = useInterview(props);
+  const { attachments, saving, consent, revision, language, summary, welcomeNote, dismissWelcome } = page;
   const { locale } = language;
-  const theme = useWhoFormTheme();
-  const packRevision = useFormPackRevision();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
-  const uiTranslations = useMemo(() => interviewUiTranslations(runtime), [runtime, packRevision]);
   const errorLine = saving.error !== '' && <Notice tone="error">{saving.error}</Notice>;
   if (language.isForbidden) return <Page>{errorLine}</Page>;
 
@@ -135,30 +132,51 @@ function Interview(props: InterviewProps) {
       ) : saving.overtaken ? null : welcomeNote ? (
         <WelcomeCard note={welcomeNote} onStart={dismissWelcome} />
       ) : (
-        <View id={FORM_ELEMENT_ID} style={sheet.form}>
-          <runtime.WhoVaForm
-            key={`${locale}:${consent.reverts}`}
-            theme={theme}
-            instrument={language.instrument}
-            locale={locale}
-            showEnglish={locale !== 'en'}
-            uiTranslations={uiTranslations}
-            draftId={draftId}
-            draftStore={store}
-            autoSaveDraftIntervalMs={saving.sessionEnded || saving.saveHeld ? false : undefined}
-            lockedQuestionNames={detail.prefill?.lockedQuestionNames}
-            platform={attachments.platform}
-            {...formProps}
-          />
-        </View>
+        <Questionnaire interview={props.interview} page={page} />
       )}
       {consent.whoNo.dialog}
     </Page>
   );
 }
 
+function Questionnaire({ interview, page }: { interview: OpenInterview; page: ReturnType<typeof useInterview> }) {
+  const { detail, draftId, runtime, store } = interview;
+  const { attachments, language, restored, saving } = page;
+  const theme = useWhoFormTheme();
+  const packRevision = useFormPackRevision();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
+  const uiTranslations = useMemo(() => interviewUiTranslations(runtime), [runtime, packRevision]);
+  // Until it has read its draft the form looks like an empty interview, and saves nothing that is typed into it.
+  const isReady = restored !== undefined && restored !== 'error';
+  return (
+    <>
+      {!restored && <Note>{t('loading')}</Note>}
+      {restored === 'error' && (
+        <Row>
+          <Button kind="secondary" label={t('retry')} onPress={page.retryRestore} />
+        </Row>
+      )}
+      <div id={FORM_ELEMENT_ID} style={{ width: '100%', minWidth: 0, visibility: isReady ? undefined : 'hidden' }}>
+        <runtime.WhoVaForm
+          key={page.formKey}
+          theme={theme}
+          instrument={language.instrument}
+          locale={language.locale}
+          showEnglish={language.locale !== 'en'}
+          uiTranslations={uiTranslations}
+          draftId={draftId}
+          draftStore={store}
+          autoSaveDraftIntervalMs={saving.sessionEnded || saving.saveHeld ? false : undefined}
+          lockedQuestionNames={detail.prefill?.lockedQuestionNames}
+          platform={attachments.platform}
+          {...page.formProps}
+        />
+      </div>
+    </>
+  );
+}
+
 const sheet = StyleSheet.create({
   page: { gap: spacing.xs },
   band: { gap: spacing.xxs },
-  form: { width: '100%', minWidth: 0 },
 });

@@ -71,7 +71,7 @@ export function useDraftConsent(
     // The form is rebuilt from the server's draft, so that must have the answers given since the last save.
     onReverted: () =>
       void saving.attempt(async () => {
-        await saving.save();
+        await saving.saveAll();
         setReverts((count) => count + 1);
       }),
   });

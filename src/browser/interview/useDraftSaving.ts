@@ -10,7 +10,7 @@ import { isRecord } from '../../lib/guards';
 import { useLatest } from '../../lib/useLatest';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { Answers } from '../../model/draft';
-import { ApiError, NetworkError } from '../../model/errors';
+import { ApiError } from '../../model/errors';
 import { isSignedOutError } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { useAppState } from '../session/appState';
@@ -33,8 +33,6 @@ interface Edits {
   latest?: Answers;
   /** The canonical text of the answers as they were last saved. */
   savedText: string;
-  /** The form could not read its draft, and silently saves nothing until it has. */
-  blocked?: boolean;
   /** The page is on its way out by its own doing; one more save would undo that. */
   ended: boolean;
 }
@@ -65,15 +63,16 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
   /** The form's `saveDraft` never rejects; only the flush tells whether the server has the answers. */
   async function save(): Promise<void> {
     if (edit.ended) return;
-    if (edit.blocked && edit.unsaved) throw new NetworkError();
     await controller.current?.saveDraft();
     await server?.flush();
   }
 
-  /** Before the form goes away: a running recording becomes its answer first. */
+  /** Before the form goes away: also a running recording, and what is answered while the save is on its way. */
   async function saveAll(): Promise<void> {
     await runtime.finishRecordings();
+    const before = edit.latest;
     await save();
+    if (edit.latest !== before) await saveAll();
   }
 
   function report(error: unknown, text: (error: unknown) => string = textOf): void {
@@ -160,9 +159,6 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
       router.replace({ pathname: returnRoute, params } as Href);
     },
 
-    noteRestored(restored: boolean): void {
-      edit.blocked = !restored;
-    },
     noteChange(answers: Answers): void {
       edit.unsaved = true;
       edit.latest = answers;

@@ -49,7 +49,10 @@ function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving)
     if (!isCurrent()) return;
     store.setLocaleMetadata(locale, options.translation_versions?.[locale] ?? 0);
     await saving.save();
-    if (isCurrent()) await chooseUiLocale(locale);
+    if (!isCurrent()) return;
+    await chooseUiLocale(locale);
+    // The form has taken answers all this while, and is about to be rebuilt from the store.
+    await saving.saveAll();
     setShown({ locale, ...displayed });
   }
 
@@ -97,6 +100,10 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   const revision = useRevisionSending(interview, saving, bySupervisor);
   const language = useQuestionnaireLanguage(interview, saving);
 
+  const [attempts, setAttempts] = useState(0);
+  const [restore, setRestore] = useState<{ formKey: string; status: RestoreStatus }>();
+  const formKey = [language.locale, consent.reverts, attempts].join(':');
+
   function labelFor(id: string): string | undefined {
     const answers = saving.latestAnswers() ?? detail.envelope.data ?? {};
     const question = language.instrument.questions.find(({ name }) => attachmentIdOf(answers[name]) === id);
@@ -111,7 +118,9 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   });
 
   const onDraftRestored = useStableCallback(({ status }: { status: RestoreStatus }) => {
-    saving.noteRestored(status !== 'error');
+    setRestore({ formKey, status });
+    if (status === 'error') return;
+    if (restore?.status === 'error') interview.saveState.change({ saveFailed: false, error: '' });
     seen.current = form.current?.data;
     if (server) agreeConsentOnPage(form.current, consent.status?.decision);
   });
@@ -165,6 +174,11 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     summary,
     welcomeNote,
     dismissWelcome: () => setWelcomeNote(''),
+    /** Another key rebuilds the form, which then reads its draft again. */
+    formKey,
+    /** Nothing until the form has read its draft, or failed to. */
+    restored: restore?.formKey === formKey ? restore.status : undefined,
+    retryRestore: () => setAttempts(attempts + 1),
     formProps: {
       // The form restores none of these from a draft, and would move the interview to the day it was reopened.
       initialData: systemAnswers(saving.latestAnswers() ?? interview.answers, language.instrument),
