@@ -48,7 +48,8 @@ test("the coder reads a supervisor's correction, and never gets a duplicate", as
   await press(page, 'Edit interview');
   await field(page, /adult's age in years/).fill('88');
   await completeRevision(page);
-  await expect(page).toHaveURL('/app/supervision');
+  await expect(page.getByText('Revision saved.')).toBeVisible();
+  await expect(caseCards(page, supervised.cancelFlag)).toBeVisible();
 
   await page.context().clearCookies();
   await signIn(page, PRACTICE.coder, `/coding?project=${PRACTICE.projects.tree.projectId}`);

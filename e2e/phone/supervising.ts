@@ -45,8 +45,12 @@ export const familyName = (page: Page): Locator => page.getByRole('textbox', { n
 
 /** From any section of an interview that has all its answers. */
 export async function completeRevision(page: Page): Promise<void> {
-  await press(page, /^Sections:/);
-  await page.getByText('Interview outcome').last().click();
+  const sections = page.getByRole('button', { name: /^Sections:/ });
+  const last = page.getByText(/Interview outcome$/).last();
+  // A wide window lists the sections beside the questions.
+  await sections.or(last).first().waitFor();
+  if (await sections.isVisible()) await sections.click();
+  await last.click();
   await press(page, 'Complete');
 }
 
