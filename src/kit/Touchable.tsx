@@ -47,6 +47,8 @@ export function Touchable({
 }: TouchableProps) {
   const { ui, focusWidth } = useTheme();
   const [focused, setFocused] = useState(false);
+  // A browser takes the focus from a control that is disabled without saying so.
+  if (focused && disabled) setFocused(false);
   const ring = focused && {
     outlineColor: ui.ring,
     outlineStyle: 'solid' as const,

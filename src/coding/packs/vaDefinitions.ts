@@ -72,8 +72,9 @@ export async function createVaDefinitionIndex(
   const pack = packShape(source, '') as VaDefinitionsPack;
   const { buckets, definitions, codes } = pack;
   const stems = Object.keys(codes);
-  const isMapped = (stem: string) => STEM_CODE.test(stem) && isText(codes[stem]) && Object.hasOwn(buckets, codes[stem]);
-  if (stems.length !== pack.count || !stems.every(isMapped)) fail('');
+  const named = [...new Set(Object.values(codes))];
+  if (stems.length !== pack.count || !stems.every((stem) => STEM_CODE.test(stem))) fail('');
+  if (!named.every((key) => isText(key) && Object.hasOwn(buckets, key))) fail('');
   if ((await digest(canonicalContent(pack))) !== pack.content_sha256) fail('');
   return { buckets, definitions, codes };
 }

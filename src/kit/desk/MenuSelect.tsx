@@ -17,6 +17,7 @@ import { t as translate } from '../../language/i18n';
 import { keyboardDismissMode } from '../../platform/input';
 import { ModalWindow } from '../ModalWindow';
 import { Touchable } from '../Touchable';
+import { arrowKeys } from './arrowKeys';
 import { CHIP_MIN_WIDTH, Chevron, ControlText, FieldButton, gap, HIT_SLOP, uiRadius, useUi } from './formKit';
 
 export interface MenuOption {
@@ -154,42 +155,44 @@ function Menu({ label, trigger, options, selected, onClose, onSelect }: MenuProp
 
   return (
     <ModalWindow label={label} onClose={onClose} animation="none">
-      <Pressable
-        accessibilityRole="button"
-        accessibilityLabel={translate('closeMenu')}
-        onPress={onClose}
-        style={sheet.backdrop}
-      />
-      <View
-        accessibilityRole="menu"
-        accessibilityLabel={label}
-        onLayout={(event) => setHeight(event.nativeEvent.layout.height)}
-        style={[
-          sheet.panel,
-          { backgroundColor: t.popover, borderColor: t.border, boxShadow: t.shadow },
-          { left, minWidth, maxWidth: window.width - EDGE - left },
-          height === null
-            ? { top: 0, opacity: 0 }
-            : { top: menuTop(trigger, height, window.height, insets.top, insets.bottom) },
-        ]}
-      >
-        {options.length > DRAW_ALL_UP_TO ? (
-          <FlatList
-            {...scrolling}
-            data={options}
-            renderItem={({ item }) => option(item)}
-            keyExtractor={(item) => item.value}
-            getItemLayout={(_, index) => ({ length: pitch, offset: pitch * index, index })}
-            initialNumToRender={9}
-            windowSize={3}
-            initialScrollIndex={first}
-            style={{ maxHeight }}
-          />
-        ) : (
-          <ScrollView {...scrolling} style={{ maxHeight }}>
-            {options.map(option)}
-          </ScrollView>
-        )}
+      <View {...arrowKeys('menuitem')} style={sheet.backdrop}>
+        <Pressable
+          accessibilityRole="button"
+          accessibilityLabel={translate('closeMenu')}
+          onPress={onClose}
+          style={sheet.backdrop}
+        />
+        <View
+          accessibilityRole="menu"
+          accessibilityLabel={label}
+          onLayout={(event) => setHeight(event.nativeEvent.layout.height)}
+          style={[
+            sheet.panel,
+            { backgroundColor: t.popover, borderColor: t.border, boxShadow: t.shadow },
+            { left, minWidth, maxWidth: window.width - EDGE - left },
+            height === null
+              ? { top: 0, opacity: 0 }
+              : { top: menuTop(trigger, height, window.height, insets.top, insets.bottom) },
+          ]}
+        >
+          {options.length > DRAW_ALL_UP_TO ? (
+            <FlatList
+              {...scrolling}
+              data={options}
+              renderItem={({ item }) => option(item)}
+              keyExtractor={(item) => item.value}
+              getItemLayout={(_, index) => ({ length: pitch, offset: pitch * index, index })}
+              initialNumToRender={9}
+              windowSize={3}
+              initialScrollIndex={first}
+              style={{ maxHeight }}
+            />
+          ) : (
+            <ScrollView {...scrolling} style={{ maxHeight }}>
+              {options.map(option)}
+            </ScrollView>
+          )}
+        </View>
       </View>
     </ModalWindow>
   );

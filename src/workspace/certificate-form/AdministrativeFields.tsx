@@ -26,7 +26,7 @@ export interface AdministrativeFieldsProps extends SectionProps {
   reportedDeathDate: string | null | undefined;
 }
 
-export function AdministrativeFields(props: AdministrativeFieldsProps) {
+export const AdministrativeFields = memo(function AdministrativeFields(props: AdministrativeFieldsProps) {
   const layout = useLayout();
   const death = bindField(props, 'AdministrativeData', 'DateDeath');
   return (
@@ -53,7 +53,7 @@ export function AdministrativeFields(props: AdministrativeFieldsProps) {
       </View>
     </Card>
   );
-}
+});
 
 const EstimatedAge = memo(function EstimatedAge({
   interview,

@@ -1,7 +1,8 @@
 /** The sections below the causes: manner of death, fetal or infant death, pregnancy, surgery and autopsy. */
+import { memo } from 'react';
 import { View } from 'react-native';
 import { sectionOf } from '../../coding/icd11/certificate';
-import type { Visibility } from '../../coding/icd11/certificateRules';
+import { reportedAge, type Visibility, visibility } from '../../coding/icd11/certificateRules';
 import { Alert, Card, CardTitle, FieldHint, gap, Label, Muted, useLayout } from '../../kit/desk/formKit';
 import { Cell } from './controls';
 import { bindField, ChoiceField, type CodeTable, DateValue, NumberField, type SectionProps, TextField } from './fields';
@@ -47,7 +48,8 @@ const TIMES_FROM_PREGNANCY: CodeTable = [
 
 type DetailsProps = SectionProps & { shown: Visibility };
 
-export function CertificateDetails(props: DetailsProps) {
+export const CertificateDetails = memo(function CertificateDetails(sections: SectionProps) {
+  const props = { ...sections, shown: visibility(sections.certificate, reportedAge(sections.certificate)) };
   return (
     <>
       <MannerOfDeath {...props} />
@@ -57,7 +59,7 @@ export function CertificateDetails(props: DetailsProps) {
       <FieldHint>*fields are not mandatory</FieldHint>
     </>
   );
-}
+});
 
 function MannerOfDeath(props: DetailsProps) {
   return (
@@ -125,6 +127,8 @@ function FetalOrInfantDeath(props: DetailsProps) {
             {props.shown.hoursSurvived &&
               number('DeathWithin24h', 'If death within 24h specify number of hours survived')}
             {number('BirthWeight', 'Birth weight (in grams)')}
+          </View>
+          <View style={[layout.grid, { gap: gap.lg }]}>
             {number('PregnancyWeeks', 'Number of completed weeks of pregnancy')}
             {number('AgeMother', 'Age of mother (years)')}
           </View>

@@ -2,8 +2,9 @@ import { memo, useCallback, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { DorisWorkspaceState } from '../../coding/contracts/workspace';
 import { type DorisCertificate, linesOf } from '../../coding/icd11/certificate';
-import { reportedAge, visibility, warnings } from '../../coding/icd11/certificateRules';
+import { reportedAge, unitTooLarge, warnings } from '../../coding/icd11/certificateRules';
 import { todayIso } from '../../coding/icd11/datePrecision';
+import { INTERVAL_UNITS } from '../../coding/icd11/interval';
 import { heading } from '../../kit/accessibility';
 import { Button, gap, Label, Muted, SectionTitle } from '../../kit/desk/formKit';
 import { AdministrativeFields } from './AdministrativeFields';
@@ -20,18 +21,31 @@ export interface CertificateFormProps extends Pick<CertificateLineProps, 'search
   showAdministrative: boolean;
 }
 
+/** The same `value` for as long as `content` reads the same, so that a keystroke renders only what it changes. */
+function useHeld<Value>(value: Value, content: unknown): Value {
+  const text = JSON.stringify(content);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: compared by content
+  return useMemo(() => value, [text]);
+}
+
 /** WHO's international form of the medical certificate of cause of death. It keeps no certificate of its own. */
 export const CertificateForm = memo(function CertificateForm(props: CertificateFormProps) {
   const { certificate, doris, reportedDeathDate, showAdministrative, ...actions } = props;
   const { onEdit } = actions;
-  const { days, years } = reportedAge(certificate) ?? {};
-  const age = useMemo(() => (days === undefined || years === undefined ? undefined : { days, years }), [days, years]);
+  const age = reportedAge(certificate);
+  // The lines need the age only to dim units.
+  const lineAge = useHeld(
+    age,
+    INTERVAL_UNITS.map(({ value }) => unitTooLarge(value, age)),
+  );
   const warns = warnings(certificate, todayIso());
   const onChange = useCallback<SectionProps['onChange']>(
     (section, field, value) => onEdit((before) => setField(before, section, field, value)),
     [onEdit],
   );
-  const sections = { certificate, provenance: doris.prefill_provenance, warns, onChange };
+  const { Part1: _, Part2, ...withoutCauses } = certificate;
+  const fields = { certificate: withoutCauses, warns };
+  const sections = { ...useHeld(fields, fields), provenance: doris.prefill_provenance, onChange };
   const lines = linesOf(certificate);
   const canAdd = lines.length < MAX_LINES;
 
@@ -64,7 +78,7 @@ export const CertificateForm = memo(function CertificateForm(props: CertificateF
           {...actions}
           place={index}
           line={line}
-          age={age}
+          age={lineAge}
           warning={warns[`Part1.${index}`]}
           isLast={index === lines.length - 1}
           canAddBelow={canAdd}
@@ -73,8 +87,8 @@ export const CertificateForm = memo(function CertificateForm(props: CertificateF
       <Label {...heading(3)} style={sheet.frame}>
         Part 2: Other significant conditions contributing to death
       </Label>
-      <CertificateLine {...actions} place="part2" line={certificate.Part2} age={age} warning={warns.Part2} />
-      <CertificateDetails {...sections} shown={visibility(certificate, age)} />
+      <CertificateLine {...actions} place="part2" line={Part2} age={lineAge} warning={warns.Part2} />
+      <CertificateDetails {...sections} />
     </>
   );
 });

@@ -48,6 +48,7 @@ export const CertificateLine = memo(function CertificateLine(props: CertificateL
   const conditions = conditionsOf(line);
   const editLine = (change: (line: DorisLine) => DorisLine) =>
     onEdit((certificate) => changeLine(certificate, place, change));
+  const onOpen = useStableCallback((query: string) => onSearch(place, query));
   const onRemoveCondition = useStableCallback((index: number) => editLine((line) => removeCondition(line, index)));
 
   return (
@@ -81,7 +82,7 @@ export const CertificateLine = memo(function CertificateLine(props: CertificateL
             label={`Search ${name} condition`}
             iconLabel={`Open search ${name}`}
             suspended={searching}
-            onOpen={(query) => onSearch(place, query)}
+            onOpen={onOpen}
           />
         )}
         {conditions.length > 0 && (

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
-import { StyleSheet, TextInput, View } from 'react-native';
+import { memo, useEffect, useRef, useState } from 'react';
+import { type HostInstance, StyleSheet, TextInput, View } from 'react-native';
 import { font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
 import { Strokes } from '../../kit/Strokes';
 import { Touchable } from '../../kit/Touchable';
@@ -18,11 +18,14 @@ export interface SearchBoxProps {
 }
 
 /** Opens the ICD-11 picker with what was typed: on return, on the magnifier, or when the coder pauses. */
-export function SearchBox({ label, iconLabel, onOpen, suspended = false }: SearchBoxProps) {
+export const SearchBox = memo(function SearchBox({ label, iconLabel, onOpen, suspended = false }: SearchBoxProps) {
   const { t, phone, controlHeight } = useUi();
   const [text, setText] = useState('');
   const [focused, focus] = useFocused({});
+  const button = useRef<HostInstance>(null);
+  const opened = useRef(false);
   const open = useStableCallback(() => {
+    opened.current = true;
     setText('');
     onOpen(text.trim());
   });
@@ -32,6 +35,13 @@ export function SearchBox({ label, iconLabel, onOpen, suspended = false }: Searc
     const timer = setTimeout(open, AUTO_SEARCH_DELAY_MS);
     return () => clearTimeout(timer);
   }, [text, suspended, open]);
+
+  // The focus comes back from the picker; to the button, because the field would bring an on-screen keyboard up.
+  useEffect(() => {
+    if (suspended || !opened.current) return;
+    opened.current = false;
+    button.current?.focus();
+  }, [suspended]);
 
   return (
     <View
@@ -49,20 +59,23 @@ export function SearchBox({ label, iconLabel, onOpen, suspended = false }: Searc
         value={text}
         onChangeText={setText}
         onSubmitEditing={open}
-        // In a browser the focus then returns here when the picker closes.
-        {...({ blurOnSubmit: false } as object)}
         returnKeyType="search"
         maxLength={MAX_QUERY_LENGTH}
         autoCorrect={false}
         autoCapitalize="none"
         style={[sheet.input, { color: t.foreground, fontSize: phone ? font.title : font.body }]}
       />
-      <Touchable accessibilityLabel={iconLabel} onPress={open} style={[sheet.button, { height: controlHeight - 2 }]}>
+      <Touchable
+        ref={button}
+        accessibilityLabel={iconLabel}
+        onPress={open}
+        style={[sheet.button, { height: controlHeight - 2 }]}
+      >
         <Strokes path={MAGNIFIER} color={t.mutedForeground} size={16} strokeWidth={2.4} />
       </Touchable>
     </View>
   );
-}
+});
 
 const sheet = StyleSheet.create({
   box: {

@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { XMark } from '../../kit/choices';
+import { arrowKeys, tabStop } from '../../kit/desk/arrowKeys';
 import {
   Badge,
   chartFor,
@@ -18,7 +19,6 @@ import {
 import { Touchable } from '../../kit/Touchable';
 import type { UiTokens } from '../../kit/theme/theme';
 import { choiceColumns, columnWidth } from './choiceColumns';
-import { radioGroupKeys, radioTabStop } from './radioKeys';
 
 export interface ClearButtonProps {
   label: string;
@@ -113,21 +113,21 @@ export function ChipChoice({
       ? // Layout events round the width, and half a pixel too much would wrap the last column.
         { width: Math.floor(columnWidth(usable - 1, columns)) }
       : { flexGrow: 1, flexBasis: `${Math.floor(100 / columns) - 3}%` };
-  const tabStop = options.find((option) => option.value === value) ?? options[0];
+  const entry = options.find((option) => option.value === value) ?? options[0];
   return (
     <View style={{ gap: gap.md }}>
       <View style={disabled && sheet.dimmed}>
         <FieldLabel text={label} badge={badge} onClear={onClear} />
       </View>
       <RadioGroup
-        {...radioGroupKeys}
+        {...arrowKeys('radio')}
         accessibilityLabel={label}
         onLayout={({ nativeEvent }) => setUsable(nativeEvent.layout.width - 2 * RING_ROOM)}
       >
         {options.map((option) => (
           <RadioRow
             key={option.value}
-            {...radioTabStop(option === tabStop && !disabled)}
+            {...tabStop(option === entry && !disabled)}
             label={option.label}
             accessibilityLabel={`${label}: ${option.label}`}
             testID={`question-${name}-choice-${option.value}`}

@@ -59,7 +59,7 @@ export function CertificateStep(props: StepProps) {
         />
       </Lockable>
       {processing && (
-        <View ref={results}>
+        <View ref={results} tabIndex={-1} collapsable={false}>
           <ProcessingSummary processing={processing} {...source} />
         </View>
       )}
@@ -118,13 +118,15 @@ export function CertificateStep(props: StepProps) {
   );
 }
 
-/** New results appear above the button that asked for them, where they may be out of sight. */
+/** New results appear above the button that asked for them, out of sight and behind the keyboard's focus. */
 function useRevealedResults(processing: object | null) {
   const view = useRef<HostInstance>(null);
   const restored = useRef(processing);
   const scrollIntoView = useScrollIntoView();
   useEffect(() => {
-    if (processing && processing !== restored.current) scrollIntoView(view.current);
+    if (!processing || processing === restored.current) return;
+    view.current?.focus();
+    scrollIntoView(view.current);
   }, [processing, scrollIntoView]);
   return view;
 }

@@ -3,7 +3,18 @@ import { StyleSheet, View } from 'react-native';
 import { CAUSING_AXIS } from '../../coding/icd11/expression';
 import type { AxisRule, DorisAxis, DorisOption, DorisOptionList } from '../../coding/icd11/guidanceReplies';
 import { heading } from '../../kit/accessibility';
-import { Alert, Button, Chevron, FoldButton, gap, Label, Muted, Separator, useUi } from '../../kit/desk/formKit';
+import {
+  Alert,
+  Button,
+  type ButtonProps,
+  Chevron,
+  FoldButton,
+  gap,
+  Label,
+  Muted,
+  Separator,
+  useUi,
+} from '../../kit/desk/formKit';
 import { controls } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { OptionRow } from './cardParts';
@@ -128,13 +139,10 @@ function OptionList({ options, ...list }: ListProps & { options: readonly DorisO
         );
       })}
       {shown.length < all.length && (
-        <Button
-          variant="ghost"
-          size="sm"
+        <MoreButton
           label={`Show all ${all.length}`}
           accessibilityLabel={`Show all ${all.length} options`}
           onPress={() => setShowAll(true)}
-          style={sheet.start}
         />
       )}
     </View>
@@ -145,17 +153,24 @@ function MoreChoices({ load }: { load: () => Promise<void> }) {
   const { busy, message, attempt } = useAction();
   return (
     <>
-      <Button
-        variant="ghost"
-        size="sm"
+      <MoreButton
         label={busy ? 'Loading…' : 'More choices'}
         accessibilityLabel="More choices"
         disabled={busy}
         onPress={() => void attempt(load, errorMessage)}
-        style={sheet.start}
       />
       {message ? <Alert variant="destructive">{message}</Alert> : null}
     </>
+  );
+}
+
+function MoreButton(props: ButtonProps) {
+  const { t } = useUi();
+  return (
+    <Button {...props} variant="ghost" size="sm" style={sheet.start}>
+      <Label style={{ color: t.primary }}>{props.label}</Label>
+      <Chevron direction="down" size={16} color={t.primary} />
+    </Button>
   );
 }
 

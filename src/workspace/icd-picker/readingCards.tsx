@@ -172,12 +172,15 @@ function Hierarchy({ hierarchy, onNode, onUse, onBuild }: HierarchyActions & { h
   );
 }
 
+/** A chapter has its number for a code, but can't be looked up by it. */
+const CHAPTER_NUMBER = /^(?:\d\d|[VX])$/;
+
 function EntryList({ label, entries, onPress }: { label: string; entries: DorisOption[]; onPress: OnEntry }) {
   return (
     <View>
       <Label>{label}</Label>
       {entries.map((entry) =>
-        entry.code ? (
+        entry.code && !CHAPTER_NUMBER.test(entry.code) ? (
           <CodeLink key={entry.code} entry={entry} onPress={onPress} />
         ) : (
           <Muted key={entry.uri + entry.title} style={sheet.block}>
