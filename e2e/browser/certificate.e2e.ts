@@ -1,0 +1,33 @@
+import { PRACTICE } from '../../practice-server/accounts';
+import { openCauseOfDeath, picker } from '../phone/coding';
+import { expect, field, signIn, test } from './browser';
+
+test('a certificate is written and processed by keyboard, and survives a reload', async ({ page }) => {
+  const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+  async function keys(...names: string[]) {
+    for (const name of names) await page.keyboard.press(name);
+  }
+  await signIn(page, PRACTICE.coder, `/coding?project=${PRACTICE.projects.flat.projectId}`);
+  await button('Pick case').first().click();
+  await openCauseOfDeath(page);
+
+  await field(page, 'Search Part I line 1 condition').pressSequentially('cholera');
+  await button('1A00 Cholera').waitFor();
+  await keys('Tab', 'Tab', 'Enter');
+  await expect(button('Use the selected code')).toBeFocused();
+  await keys('Enter');
+  await expect(picker(page)).toBeHidden();
+  await expect(button('Open search Part I line 1')).toBeFocused();
+
+  await keys('Tab', '3', 'Tab', 'Enter');
+  await expect(button('Close menu')).toBeFocused();
+  await keys('ArrowDown', 'ArrowDown', 'ArrowDown', 'ArrowDown', 'Enter');
+  await expect(button('Part I line 1 interval unit')).toHaveText('Days');
+
+  await page.reload();
+  await expect(field(page, 'Part I line 1 interval')).toHaveValue('3');
+  await button('Process current certificate').press('Enter');
+  await button(/^Use DORIS result: 1A00/).waitFor();
+  await keys('Tab', 'Tab', 'Enter');
+  await expect(button('Save Step 1')).toBeEnabled();
+});
