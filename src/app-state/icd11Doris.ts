@@ -34,6 +34,10 @@ export async function isIcd11DorisEnabled(): Promise<boolean> {
   return preference.get().enabled;
 }
 
+export async function assertIcd11DorisEnabled(): Promise<void> {
+  if (!(await isIcd11DorisEnabled())) throw new Error('icd11_doris_disabled');
+}
+
 /** Fails when the choice cannot be stored; it then stays as it was. */
 export const setIcd11DorisEnabled = (enabled: boolean): Promise<void> =>
   inTurn(async () => {

@@ -1,6 +1,4 @@
 // Every phone screen under the name by which its route file asks for it.
-import { ComingLater } from './ComingLater';
-
 export { Case } from '../cases/detail/Case';
 export { Worklist } from '../cases/worklist/Worklist';
 export { Demo } from '../entry/enrol/Demo';
@@ -11,6 +9,8 @@ export { Unlock } from '../entry/pin/Unlock';
 export { SignIn } from '../entry/sign-in/SignIn';
 export { Form } from '../interview/Form';
 export { Revision } from '../interview/revision/Revision';
+export { DorisDemo, EngineCheck } from '../offline-coding/checks/lazyScreens';
+export { OfflineCoding } from '../offline-coding/OfflineCoding';
 export {
   OrvoCoding as Coding,
   OrvoReviewing as Reviewing,
@@ -27,6 +27,3 @@ export { StandaloneSetup } from '../standalone/StandaloneSetup';
 export { SupervisorRevision } from '../supervision/corrections/SupervisorRevision';
 export { Supervision } from '../supervision/Supervision';
 export { RegisterRoute as Register } from './RegisterRoute';
-export const DorisDemo = ComingLater;
-export const EngineCheck = ComingLater;
-export const OfflineCoding = ComingLater;

@@ -1,7 +1,7 @@
 /** A server's case on the phone. Loaded through `import()`, as it brings the editors and the form's controls along. */
 import { useRouter } from 'expo-router';
 import { useMemo } from 'react';
-import { isIcd11DorisEnabled, useIcd11DorisPreference } from '../app-state/icd11Doris';
+import { assertIcd11DorisEnabled, useIcd11DorisPreference } from '../app-state/icd11Doris';
 import type { WorkspaceMode } from '../coding/contracts/workspace';
 import type { AccountRecord } from '../model/account';
 import { CaseWorkspaceScreen } from '../workspace/CaseWorkspaceScreen';
@@ -14,10 +14,6 @@ interface PhoneCaseProps {
   vaSid: string;
   mode: WorkspaceMode;
   training: boolean;
-}
-
-async function assertIcd11DorisEnabled(): Promise<void> {
-  if (!(await isIcd11DorisEnabled())) throw new Error('icd11_doris_disabled');
 }
 
 export function PhoneCase({ account, vaSid, mode, training }: PhoneCaseProps) {

@@ -198,7 +198,7 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
   coding.failNext('/initial/', new ApiError(422, 'final_blocked', undefined, undefined, { messages: ['Not yet.'] }));
   press('Save Step 1');
   await screen.findByText('Not yet.');
-  expect(onSaved).not.toHaveBeenCalled();
+  expect(onSaved).toHaveBeenCalledOnce();
   expect(coding.bodies('/initial/')).toMatchObject([{ remark: 'Offline' }]);
 
   coding.failNext('/initial/', new ApiError(403));

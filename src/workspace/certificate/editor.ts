@@ -48,7 +48,7 @@ export interface DorisPanelProps {
   api: CaseApi;
   /** For the picker's guidance requests. It also scopes the in-memory drafts. */
   request: WorkspaceTransport;
-  /** Reloads the workspace. */
+  /** Reloads the workspace: after Step 1 is saved, but also after a refused save. */
   onSaved: () => void | Promise<void>;
   /** The work on the case has ended here; the host leaves it. */
   onDone: () => void;
@@ -282,8 +282,7 @@ export function createEditor(initialProps: DorisPanelProps) {
       });
     }
     const text = makeSaveError(error);
-    // The offline host closes the case on `onSaved`, and the refusal would look like a save.
-    if (needsReload(error) && !props.offline) await reloadQuietly();
+    if (needsReload(error)) await reloadQuietly();
     if (isCurrent()) update({ busy: null, error: text });
   }
 
