@@ -64,7 +64,7 @@ export const withDatabaseFile: WithDatabaseFile = async (uri, use, work) => {
     if (use === 'create') await writeFile(uri, await ask<Uint8Array>({ op: 'bytes', name }));
     return result;
   } finally {
-    await ask({ op: 'return', name });
+    await deleteDatabase(name);
   }
 };
 

@@ -8,7 +8,6 @@ export type DatabaseRequest =
   | { op: 'run' | 'all' | 'first'; handle: number; sql: string; params: readonly SqlValue[] }
   | { op: 'lend'; name: string; bytes: Uint8Array | undefined }
   | { op: 'bytes'; name: string }
-  | { op: 'return'; name: string }
   | { op: 'close'; handle: number };
 
 export interface DatabaseReply {

@@ -54,9 +54,6 @@ function run(database: Database, sql: string, params: readonly SqlValue[]) {
   };
 }
 
-/** The pool imports only unencrypted databases, so a file to be read lies in the module's memory instead. */
-const IN_MEMORY = '/attached.db';
-
 async function answer(request: DatabaseRequest): Promise<unknown> {
   const { sqlite, pool } = await started;
   if (request.op === 'open') {
@@ -67,15 +64,12 @@ async function answer(request: DatabaseRequest): Promise<unknown> {
   }
   if (request.op === 'exists') return pool.getFileNames().includes(`/${request.name}`);
   if (request.op === 'lend') {
-    if (!request.bytes) return fileOf(request.name);
-    sqlite.capi.sqlite3_js_posix_create_file(IN_MEMORY, request.bytes, request.bytes.length);
-    return `file:${IN_MEMORY}?vfs=multipleciphers-unix-none`;
+    // Deprecated, and it says so in the console; but the pool's own import takes only unencrypted databases.
+    const { name, bytes } = request;
+    if (bytes) sqlite.capi.sqlite3_js_vfs_create_file(POOL, `/${name}`, bytes, bytes.length);
+    return fileOf(name);
   }
   if (request.op === 'bytes') return pool.exportFile(`/${request.name}`);
-  if (request.op === 'return') {
-    sqlite.capi.sqlite3_js_posix_create_file(IN_MEMORY, new Uint8Array(1), 1);
-    return pool.unlink(`/${request.name}`);
-  }
   if (request.op === 'delete') {
     for (const suffix of ['', '-journal', '-wal', '-shm']) pool.unlink(`/${request.name}${suffix}`);
     return null;

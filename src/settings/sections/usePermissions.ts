@@ -58,11 +58,7 @@ export function usePermissions({ server, userId, offline, standalone, reload }: 
     permissionsError: message || (phone.error?.text ?? ''),
     permissionsMessage: checked?.note ? t(checked.note) : '',
     checkPermissions: () => attempt(() => phone.reload().then(checkAccess)),
-    enableDevicePermission: (kind: PermissionKind) =>
-      attempt(async () => {
-        const state = await requestDevicePermission(kind);
-        phone.update((permissions) => ({ ...permissions, [kind]: state }));
-      }),
+    enableDevicePermission: (kind: PermissionKind) => attempt(() => requestDevicePermission(kind).then(phone.reload)),
     openDeviceSettings: () => attempt(openAppSettings),
   };
 }
