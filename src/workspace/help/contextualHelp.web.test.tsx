@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { ContextualHelpBanner } from './ContextualHelpBanner';
 import { clearContextualHelpCache, normalizeHelpPayload, openHelpGuide } from './contextualHelp';
 import { SCREEN_HELP_CONFIG } from './helpTexts';
@@ -24,15 +24,15 @@ test('the guide is asked for on opening until the server has answered once', asy
   const fetch = vi.fn().mockRejectedValueOnce(new TypeError('offline'));
   vi.stubGlobal('fetch', fetch.mockResolvedValueOnce(Response.json({ title: 'Newer' })));
   render(<ContextualHelpBanner screen="unknown" />);
-  const toggle = () => fireEvent.click(screen.getByTestId('contextual-help-toggle-unknown'));
+  const toggle = () => act(async () => fireEvent.click(screen.getByTestId('contextual-help-toggle-unknown')));
   expect(fetch).not.toHaveBeenCalled();
-  toggle();
+  await toggle();
   await screen.findByText('Your Tamsel Workspace');
-  toggle();
-  toggle();
+  await toggle();
+  await toggle();
   await screen.findByText('Newer');
-  toggle();
-  toggle();
+  await toggle();
+  await toggle();
   expect(fetch).toHaveBeenCalledTimes(2);
 });
 
