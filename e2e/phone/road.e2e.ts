@@ -38,9 +38,9 @@ async function sendNow(page: Page): Promise<void> {
   await expect(sheet).toBeHidden();
 }
 
-/** The practice data hold a surveyor's interviews from the start. */
+/** The practice data hold other people's interviews from the start. */
 const sentByUs = async (practice: Practice, table: string) =>
-  (await practice.records(table)).filter(({ user_id }) => user_id !== PRACTICE.surveyor.userId);
+  (await practice.records(table)).filter(({ user_id }) => user_id === interviewer.userId);
 
 test('a death is registered and its interview held without the network; then everything arrives', async ({
   page,
