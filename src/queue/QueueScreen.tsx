@@ -17,6 +17,8 @@ import { useQueueActions } from './useQueueActions';
 
 export interface QueueScreenProps extends QueueProps, CodingChoices {
   onOpen: (identity: WorkspaceIdentity) => void;
+  /** Stands above the queue. */
+  lead?: ReactNode;
   Shell?: ComponentType<{ title: string; headerAction: ReactNode; children: ReactNode }> | undefined;
 }
 
@@ -35,7 +37,7 @@ function Pager({ queue, actions }: QueueParts) {
   );
 }
 
-export function QueueScreen({ Shell = Screen, onOpen, ...props }: QueueScreenProps) {
+export function QueueScreen({ Shell = Screen, lead, onOpen, ...props }: QueueScreenProps) {
   const styles = useUiStyles();
   const sheet = useQueueStyles();
   const queue = useQueue(props);
@@ -51,6 +53,7 @@ export function QueueScreen({ Shell = Screen, onOpen, ...props }: QueueScreenPro
 
   return (
     <Shell title={isCoding ? 'Coding queue' : 'Review queue'} headerAction={null}>
+      {lead}
       <ProjectSelect
         fieldRow
         projects={projects?.project_options.map((one) => ({ id: one.project_id, name: one.project_name })) ?? []}

@@ -6,10 +6,12 @@ import { goHome, RedirectHome } from '../app-state/goHome';
 import type { WorkspaceMode } from '../coding/contracts/workspace';
 import { useEngineScreen } from '../engines/useEngineScreen';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
+import { Card } from '../kit/phone/phoneLists';
 import { Screen } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
-import { TrainingOnboarding } from '../shell/entryCards';
+import { canUseOfflineCoding, isOrvoVariant } from '../server/variant';
+import { LocalCasesRow, TrainingOnboarding } from '../shell/entryCards';
 import { routeParam } from '../shell/navigation';
 import { useReturns } from '../shell/useReturns';
 import { isUnlocked } from '../store/db/interviewerDb';
@@ -32,11 +34,20 @@ function PhoneQueue({ account, mode, training }: { account: AccountRecord; mode:
   const { api, request, history, isOpeningCache } = usePhoneDesk(account, mode, training ? trainingQueue : undefined);
   // Started without its cache, the queue would load twice, and offline the first time in vain.
   if (isOpeningCache) return <Screen title="Coding queue" />;
+  // Who also interviews has the worklist for a home, so this tab is the only way to the cases on the phone.
+  const codesLocally = mode === 'coding' && !training && isOrvoVariant() && canUseOfflineCoding(account);
   return (
     <>
       <QueueScreen
         api={api}
         mode={mode}
+        lead={
+          codesLocally && (
+            <Card grouped>
+              <LocalCasesRow userId={account.user_id} />
+            </Card>
+          )
+        }
         onOpen={(identity) =>
           router.push({
             pathname: training ? '/training/coding/case' : '/workspace',

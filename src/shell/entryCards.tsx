@@ -82,6 +82,19 @@ export function SupervisionEntry({ userId }: { userId: string }) {
   );
 }
 
+export function LocalCasesRow({ userId }: { userId: string }) {
+  const open = useOpen();
+  const { enabled } = useIcd11DorisPreference();
+  return (
+    <ListRow
+      icon={icons.localCases}
+      label={t('localCases')}
+      disabled={!enabled}
+      onPress={() => open('/offline-coding', { userId })}
+    />
+  );
+}
+
 interface CodingCaseChipsProps {
   userId: string;
   /** Cases can be coded on this phone. */
@@ -93,19 +106,11 @@ interface CodingCaseChipsProps {
 
 export function CodingCaseChips({ userId, canLocal, offline, leading }: CodingCaseChipsProps) {
   const open = useOpen();
-  const { enabled } = useIcd11DorisPreference();
   return (
     <Card grouped testID="coding-case-lists">
       {leading}
       <SeparatedRows icon>
-        {canLocal && (
-          <ListRow
-            icon={icons.localCases}
-            label={t('localCases')}
-            disabled={!enabled}
-            onPress={() => open('/offline-coding', { userId })}
-          />
-        )}
+        {canLocal && <LocalCasesRow userId={userId} />}
         <ListRow
           icon={icons.onlineCases}
           label={t('onlineCases')}

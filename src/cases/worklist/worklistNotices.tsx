@@ -62,7 +62,7 @@ export function WorklistFooter({ account, state, onlineCases, onDismissCoding }:
       {state.draftConflict && <Notice text={t('draftConflictNotice')} />}
       {codingNotices.map(({ draftId, code, codingSha256 }) => (
         <View key={`${draftId} ${codingSha256}`} style={sheet.notice}>
-          <Notice text={codingNoticeText(code)} />
+          <Notice text={`${t('standaloneCodingRefusedTitle')} ${codingNoticeText(code)}`} />
           <DetailsChip code={code} />
         </View>
       ))}
