@@ -59,7 +59,8 @@ test('a supervisor corrects a death and an interview, also across maintenance', 
   await familyName(page).fill('Misal');
   await practice.change('users', PRACTICE.supervisor.userId, { access_blocked: true });
   await completeRevision(page);
-  await page.getByRole('button', { name: 'Try again' }).waitFor();
+  // The phone has asked for its access again by the time this shows.
+  await expect(page.getByText(/^Retry revision/)).toBeVisible();
   await practice.change('users', PRACTICE.supervisor.userId, { access_blocked: false });
   await press(page, 'Try again');
   await press(page, 'Complete');
