@@ -156,7 +156,7 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
           <Button kind="secondary" label={t('retry')} onPress={page.retryRestore} />
         </Row>
       )}
-      <div id={FORM_ELEMENT_ID} style={{ width: '100%', minWidth: 0, visibility: isReady ? undefined : 'hidden' }}>
+      <div id={FORM_ELEMENT_ID} style={{ minWidth: 0, visibility: isReady ? undefined : 'hidden' }}>
         <runtime.WhoVaForm
           key={page.formKey}
           theme={theme}

@@ -1,10 +1,14 @@
 // The texts and style rules with which the page hosts the questionnaire form.
+import { spacing } from '../../kit/theme/theme';
 import { formUiTranslations } from '../../server/uiPacks';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 
 export const FORM_ELEMENT_ID = 'tamsel-who-form-theme';
 const FORM = `#${FORM_ELEMENT_ID}`;
 
+const FORM_PADDING = 16;
+
+/** On a narrow window the strip and the footer reach the edges of the page; `100vw` would go under the menu's rail. */
 export const INTERVIEW_FORM_CSS = `
 ${FORM} [stroke="#004687"] { stroke: var(--rud-2022-web-color-brand-deep); }
 ${FORM} :is([stroke="#ffffff"], [stroke="#fff"]) { stroke: var(--rud-2022-web-color-on-accent); }
@@ -14,14 +18,13 @@ ${FORM} :is([stroke="#ffffff"], [stroke="#fff"]) { stroke: var(--rud-2022-web-co
     position: sticky;
     bottom: 0;
     z-index: 10;
+    margin-inline: -${FORM_PADDING}px;
+    padding: ${spacing.xxs}px ${spacing.xs}px;
     background: var(--rud-2022-web-color-surface);
     border-top: 1px solid var(--rud-2022-web-color-border);
   }
-  ${FORM} [data-testid="form-footer"], #tamsel-interview-case-strip {
-    width: 100vw;
-    margin-inline: calc(50% - 50vw);
-    border-radius: 0;
-  }
+  ${FORM}, #tamsel-interview-case-strip { margin-inline: -${spacing.sm}px; }
+  #tamsel-interview-case-strip { border-radius: 0; border-inline: none; }
 }`;
 
 /** Keeps the list of sections, and whatever is scrolled to, clear of the sticky band above and the footer below. */
