@@ -1,5 +1,5 @@
 import { PRACTICE } from './accounts';
-import { covers, mayAct, type Practice } from './practice';
+import { covers, mayAct, type Practice, SMARTVA_OPTIONS, sha256 } from './practice';
 import type { Project, Role, Session, Site, User } from './state';
 
 // What a user may do, as the server tells the phone and the browser with every sign-in.
@@ -31,6 +31,17 @@ const gate = (practice: Practice, user: User, site: Site, orgUnitId: string | nu
 });
 
 const CODING_ROLES: Role[] = ['coder', 'coding_tester', 'reviewer'];
+
+/** The options with which a phone runs SmartVA on the interviews of a site. Only for projects without units. */
+const smartVaTarget = ({ site_id }: { site_id: string }) => ({
+  schema_version: 1,
+  site_id,
+  org_unit_id: null,
+  form_id: `WHO_2022_VA-${site_id}`,
+  form_updated_at: '2026-01-01T00:00:00+00:00',
+  options: SMARTVA_OPTIONS,
+  options_digest: `sha256:${sha256(JSON.stringify(SMARTVA_OPTIONS))}`,
+});
 
 function projectEntry(practice: Practice, user: User, project: Project) {
   const grants = user.grants.filter((grant) => grant.project_id === project.project_id);
@@ -108,6 +119,7 @@ function projectEntry(practice: Practice, user: User, project: Project) {
             social_autopsy_enabled: project.self_coding.social_autopsy,
           },
         },
+        ...(units.length === 0 && { smartva_targets: places(['interviewer']).map(smartVaTarget) }),
       }),
     supervises_deaths: roles.includes('interview_supervisor') || roles.includes('data_manager'),
     project_today: today(practice),

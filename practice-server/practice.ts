@@ -29,6 +29,9 @@ export class Refused extends Error {
   }
 }
 
+/** Of every project, on the server and on its phones. */
+export const SMARTVA_OPTIONS = { country: 'IND', hiv: false, malaria: true, hce: true, freetext: true };
+
 export const sha256 = (data: string | Uint8Array): string => createHash('sha256').update(data).digest('hex');
 export const newSecret = (): string => randomBytes(24).toString('base64url');
 export const newId = (): string => randomUUID();

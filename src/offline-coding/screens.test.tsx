@@ -1,0 +1,138 @@
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
+import { usePathname } from 'expo-router';
+import { setIcd11DorisEnabled } from '../app-state/icd11Doris';
+import { build } from '../platform/build.node';
+import { setLifecycle } from '../platform/lifecycle.node';
+import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
+import { setUpStandaloneAccount } from '../standalone/account';
+import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { acquireDraftUpload } from '../store/drafts/localCodingLeases';
+import { openApp } from '../testing/testApp';
+import { PROFILE } from '../testing/testLoading';
+import { installEngines, removeEngines, STROKE } from '../testing/testLocalCase';
+import { queueInterview } from '../testing/testWork';
+import { DorisDemo } from './checks/DorisDemo';
+import { EngineCheck } from './checks/EngineCheck';
+import { OfflineCoding } from './OfflineCoding';
+// Loaded ahead, so that no test waits for it.
+import './OfflineCase';
+
+const Elsewhere = () => <p>{usePathname()}</p>;
+const pages = {
+  index: Elsewhere,
+  'offline-coding': OfflineCoding,
+  'doris-demo': DorisDemo,
+  'engine-check': EngineCheck,
+  '[other]': Elsewhere,
+};
+
+let engines: ReturnType<typeof installEngines>;
+let userId: string;
+
+beforeEach(async () => {
+  resetSecureStore();
+  engines = installEngines();
+  await setSecureItem('ui_locale', 'en');
+  userId = (await setUpStandaloneAccount(PROFILE)).user_id;
+});
+afterEach(async () => {
+  cleanup();
+  setLifecycle('active');
+  await lockAll();
+  removeEngines();
+  vi.restoreAllMocks();
+});
+
+const press = async (label: string | RegExp) => fireEvent.click(await screen.findByLabelText(label));
+const switchCoding = (on: boolean) => act(() => setIcd11DorisEnabled(on));
+
+describe('a local case', () => {
+  let draftId: string;
+  function isFree(): boolean {
+    const release = acquireDraftUpload(userId, draftId);
+    release?.();
+    return release !== null;
+  }
+  async function openCase() {
+    await createInterviewerDb(userId, '246810');
+    draftId = await queueInterview(await openInterviewerDb(userId), STROKE);
+    const app = await openApp(pages, '/offline-coding');
+    await press(/ · Not coded$/);
+    await screen.findByTestId('case-summary');
+    expect(isFree()).toBe(false);
+    return app;
+  }
+
+  test('a lock frees it', async () => {
+    const app = await openCase();
+    await act(() => app().lockNow());
+    await waitFor(() => expect(isFree()).toBe(true));
+    expect(screen.queryByTestId('case-summary')).toBeNull();
+  });
+
+  test('switching coding off frees it, and switching it on leads to the list', async () => {
+    await openCase();
+    await switchCoding(false);
+    screen.getByText('Enable coding in Settings to open this case.');
+    expect(isFree()).toBe(true);
+    await switchCoding(true);
+    await screen.findByLabelText(/ · Not coded$/);
+  });
+});
+
+describe('the demo', () => {
+  test('it waits for "Continue" when coding was off at its opening', async () => {
+    await setIcd11DorisEnabled(false);
+    await openApp(pages, '/doris-demo');
+    await screen.findByText(/Turn it on in Settings to try DORIS/);
+    await switchCoding(true);
+    await press('Continue');
+    await screen.findByTestId('doris-panel');
+  });
+
+  test('its work survives the background, and is gone with the next pick', async () => {
+    await openApp(pages, '/doris-demo');
+    await screen.findByTestId('doris-panel');
+    await press('Example 3 — Child');
+    await press('Process current certificate');
+    await press(/^Use DORIS result: 1A40.Z/);
+    const chosen = 'Your choice matches the DORIS result.';
+    await screen.findByText(chosen);
+    act(() => setLifecycle('background'));
+    act(() => setLifecycle('active'));
+    await screen.findByText(chosen);
+    await press('Example 3 — Child');
+    expect(screen.queryByText(chosen)).toBeNull();
+  });
+});
+
+describe('the self-check', () => {
+  let logged: unknown[][];
+  beforeEach(() => {
+    logged = vi.spyOn(console, 'log').mockImplementation(() => {}).mock.calls;
+  });
+
+  test('asked for by its path, it runs once', async () => {
+    await openApp(pages, '/engine-check?run=1');
+    await screen.findByText('codedit: ok');
+    expect(screen.getAllByText('underlying BA41.Z')).toHaveLength(2);
+    await switchCoding(false);
+    await switchCoding(true);
+    expect(logged.filter(([line]) => String(line).startsWith('ICD11CHECK init ok=true'))).toHaveLength(1);
+  });
+
+  test.each<[string, () => void, string[]]>([
+    ['is missing', () => Object.assign(build, { modules: {} }), ['available: FAILED']],
+    ['does not start', () => Object.assign(engines.faults, { icd11: 'fails-to-start' }), ['init: FAILED']],
+    [
+      'keeps stopping',
+      () => Object.assign(engines.faults, { icd11: 'stops' }),
+      ['search', 'codeinfo BC42.Z', 'doris', 'doris (warm)', 'codedit'].map((name) => `${name}: FAILED`),
+    ],
+  ])('it says so when the engine %s', async (_, change, failures) => {
+    change();
+    await openApp(pages, '/engine-check');
+    await press('Run engine check');
+    await waitFor(() => expect(screen.getAllByText(/FAILED/).map((line) => line.textContent)).toEqual(failures));
+  });
+});
