@@ -1,6 +1,7 @@
 // biome-ignore-all lint/correctness/useHookAtTopLevel: the store's methods are no hooks
 import { PRACTICE } from '../../../practice-server/accounts';
 import { readDefinitionPin } from '../../model/draft';
+import { serverEnvelope } from '../../sync/drafts/serverDrafts';
 import { submitInterview, submittedParams } from './submission';
 import { startTestDraft } from './testDraft';
 
@@ -27,6 +28,16 @@ test('only changed sections travel, and what the server held is cleared by a nul
     { deceased: { name: 'Ramesh' }, signs: { fever: 'yes', cough: null } },
   ]);
   expect(onServer()).toEqual({ name: 'Ramesh', fever: 'yes', device: 'phone' });
+});
+
+test('a phone can take over what the browser has saved', async () => {
+  const { id, open } = await start();
+  await (await open({ locale: 'hi', translationVersion: 2 })).write({ age: 61 });
+  expect(serverEnvelope((await open()).loaded, id)).toMatchObject({
+    data: { age: 61 },
+    locale: 'hi',
+    currentSection: 'consent',
+  });
 });
 
 test('saves of one turn share a write, and those made during it share the next', async () => {
