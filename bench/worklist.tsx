@@ -1,7 +1,6 @@
 /** The interviewer's list with a district's worth of cases: read from the store, drawn, searched and scrolled. */
 import { performance } from 'node:perf_hooks';
 import { chromium } from '@playwright/test';
-import { build } from 'vite';
 import playwrightConfig from '../playwright.config';
 import type { InterviewSources } from '../src/cases/worklist/interviewListItems';
 import type { CaseDetail } from '../src/model/cases';
@@ -12,6 +11,7 @@ import { listDraftsNamed } from '../src/store/drafts/draftLists';
 import { createDraftStore } from '../src/store/drafts/drafts';
 import { testDraft } from '../src/testing/testStore';
 import { type Figure, middle, PHONE_SLOWDOWN } from './figure';
+import { pageScript } from './pages/pageScript';
 import type { WorklistPage } from './pages/worklist';
 
 const CASES = 1000;
@@ -68,36 +68,12 @@ async function readFromStore() {
   return { sources, taken };
 }
 
-/** The page's script, made as for the phone preview. */
-async function pageScript(): Promise<string> {
-  const built = await build({
-    configFile: false,
-    logLevel: 'error',
-    define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"', 'process.env.EXPO_OS': '"web"' },
-    resolve: {
-      extensions: ['.preview.tsx', '.preview.ts', '.tsx', '.ts', '.mjs', '.web.js', '.js', '.json'],
-      alias: [
-        { find: /^react-native$/, replacement: 'react-native-web' },
-        { find: /^@react-native\/assets-registry\/registry$/, replacement: 'react-native-web/asset-registry' },
-      ],
-    },
-    build: {
-      write: false,
-      lib: { entry: 'bench/pages/worklist.tsx', formats: ['iife'], name: 'worklist' },
-      rolldownOptions: { shimMissingExports: true },
-    },
-  });
-  const [output] = [built].flat();
-  if (!output || !('output' in output)) throw new Error('The page was not built');
-  return output.output[0].code;
-}
-
 export async function run(): Promise<Figure[]> {
   const { sources, taken } = await readFromStore();
   const browser = await chromium.launch(playwrightConfig.use?.launchOptions ?? {});
   try {
     const tab = await browser.newPage({ viewport: { width: 411, height: 891 } });
-    await tab.addScriptTag({ content: await pageScript() });
+    await tab.addScriptTag({ content: await pageScript('worklist') });
     await (await tab.context().newCDPSession(tab)).send('Emulation.setCPUThrottlingRate', { rate: PHONE_SLOWDOWN });
     const measured = await tab.evaluate(
       async ([lists, rounds, scrolls]) => {
