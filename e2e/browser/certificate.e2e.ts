@@ -11,7 +11,7 @@ test('a certificate is written and processed by keyboard, and survives a reload'
   await button('Pick case').first().click();
   await openCauseOfDeath(page);
 
-  await field(page, 'Search Part I line 1 condition').pressSequentially('cholera');
+  await field(page, 'Search Part I line 1 condition').fill('cholera');
   await button('1A00 Cholera').waitFor();
   await keys('Tab', 'Tab', 'Enter');
   await expect(button('Use the selected code')).toBeFocused();

@@ -10,7 +10,7 @@ export function useEditor(props: DorisPanelProps): Editor {
   if (editor !== held) setHeld(editor);
 
   useLayoutEffect(() => editor.follow(props));
-  useLayoutEffect(() => {
+  useEffect(() => {
     editor.activate();
     return editor.deactivate;
   }, [editor]);
