@@ -54,7 +54,7 @@ export const rowStyles = StyleSheet.create({
     paddingHorizontal: 16,
     paddingVertical: 8,
   },
-  control: { width: 240, maxWidth: '100%' },
+  control: { width: 240, maxWidth: '100%', marginLeft: 'auto' },
   form: { padding: 16, gap: 12 },
   field: { gap: 4 },
   beside: { flexDirection: 'row', alignItems: 'center', gap: 12 },
