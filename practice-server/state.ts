@@ -7,7 +7,17 @@ import type { Oversight } from './supervision/oversight';
 
 export type Host = 'project' | 'demo';
 export type Role =
-  'interviewer' | 'death_reporter' | 'interview_supervisor' | 'data_manager' | 'coder' | 'coding_tester' | 'reviewer';
+  | 'interviewer'
+  | 'death_reporter'
+  | 'interview_supervisor'
+  | 'data_manager'
+  | 'coder'
+  | 'coding_tester'
+  | 'reviewer'
+  | 'project_pi'
+  | 'site_pi'
+  | 'collaborator'
+  | 'collaborator_pii';
 
 export interface Gate {
   enabled: boolean;
@@ -64,6 +74,8 @@ export interface Grant {
   role: Role;
   site_id?: string;
   org_unit_id?: string;
+  /** The holder's profession; only at a unit. */
+  cadre?: string;
 }
 export interface User {
   user_id: string;
@@ -83,6 +95,13 @@ export interface User {
   revoked: boolean;
   training_pending: boolean;
   mentor_institute: string | null;
+  /** Manages the staff of that institute. */
+  mentor_admin?: boolean;
+  job_title?: string | null;
+  /** Switched off by an administrator: cannot sign in. */
+  deactivated?: boolean;
+  created_at?: string;
+  invited_at?: string;
   coding_languages: string[];
   /** The project of the case that the user took last. */
   last_project_id: string | null;
@@ -232,6 +251,17 @@ export interface Interview {
   /** A coding that was made on the phone and came with the interview. */
   coding: { body: Json; status: 'applied' | 'refused'; code: string | null; coding_sha256: string } | null;
   standalone: Json | null;
+  /** Only for an interview that came through the outside form server. */
+  odk?: OdkRecord;
+}
+export interface OdkRecord {
+  review_state: 'hasIssues' | 'approved' | null;
+  comments: string[];
+  /** It was deleted there. */
+  missing: boolean;
+  /** The answers that were edited there after coding, until a data manager decides. */
+  edited: Json | null;
+  revision_requested: boolean;
 }
 export interface Attachment {
   attachment_id: string;
@@ -264,6 +294,18 @@ export interface MentorNote {
   created_at: string;
   read: boolean;
 }
+export interface IssuedCode {
+  code_id: string;
+  kind: 'sign_in' | 'enrolment';
+  sha256: string;
+  user_id: string;
+  /** The project that an enrolled phone joins. */
+  project_id: string | null;
+  issued_at: string;
+  expires_at: string;
+  used_at: string | null;
+  revoked: boolean;
+}
 
 const tables = {
   projects: new Map<string, Project>(),
@@ -280,6 +322,7 @@ const tables = {
   mentorNotes: new Map<string, MentorNote>(),
   /** What else arrived: outstanding reports, profile deletions, telemetry batches, by a key of their own. */
   reports: new Map<string, Json>(),
+  issuedCodes: new Map<string, IssuedCode>(),
   /** Codes and tokens that are good for one use, and whom they sign in. */
   signInTokens: new Map<string, { token: string; user_id: string }>(),
 };

@@ -20,6 +20,9 @@ export type WorkflowState =
   | 'consent_refused'
   /** Broken off, or the respondent was away. */
   | 'screening_pending'
+  /** Only seeded, as is the next: on the way from the outside form server to the coders' queue. */
+  | 'attachment_sync_pending'
+  | 'smartva_pending'
   | 'ready_for_coding'
   | 'coding_in_progress'
   | 'coder_step1_saved'
