@@ -155,7 +155,10 @@ export function accessOf(practice: Practice, user: User) {
   return {
     user: { user_id: user.user_id, name: user.name, coding_languages: user.coding_languages },
     is_admin: user.is_admin,
-    roles: [...new Set(user.grants.filter((grant) => isReal(grant.project_id)).map((grant) => grant.role))],
+    roles: [
+      ...(user.is_admin ? ['admin'] : []),
+      ...new Set(user.grants.filter((grant) => isReal(grant.project_id)).map((grant) => grant.role)),
+    ],
     demo_coding: { available: false, project_ids: [] },
     projects: mine.filter((project) => !project.training).map((project) => projectEntry(practice, user, project)),
     training: training
@@ -171,7 +174,9 @@ export function accessOf(practice: Practice, user: User) {
       account: {
         mentor: {
           member: true,
-          admin_of: [{ institute_code: user.mentor_institute, institute_name: PRACTICE.mentorInstitute.name }],
+          admin_of: user.mentor_admin
+            ? [{ institute_code: user.mentor_institute, institute_name: PRACTICE.mentorInstitute.name }]
+            : [],
         },
       },
     }),

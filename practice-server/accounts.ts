@@ -95,8 +95,10 @@ export const PROJECT_SERVER = 'https://practice.tamsel.example';
 export const DEMO_SERVER = 'https://demo.tamsel.example';
 
 /** What the enrolment code says when a phone scans it. */
-export const enrolmentQr = (projectId: string = PRACTICE.projects.flat.projectId) =>
-  JSON.stringify({ v: 1, server: PROJECT_SERVER, enroll: PRACTICE.enrolmentCode, project: projectId });
+export const enrolmentQr = (
+  projectId: string = PRACTICE.projects.flat.projectId,
+  code: string = PRACTICE.enrolmentCode,
+) => JSON.stringify({ v: 1, server: PROJECT_SERVER, enroll: code, project: projectId });
 
 export const signInQr = (token: string = PRACTICE.signInToken) =>
   JSON.stringify({ v: 1, server: PROJECT_SERVER, sign_in: token });

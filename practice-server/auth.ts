@@ -1,6 +1,7 @@
 import { accessOf, sessionReply } from './access';
 import { PRACTICE } from './accounts';
 import { type Check, count, fields, flag, nullable, oneOf, optional, text, uuid } from './checks';
+import { validCode } from './office/issuedCodes';
 import {
   bodyOf,
   hashPassword,
@@ -74,7 +75,7 @@ function renew(practice: Practice, session: Session, accessMs = ACCESS_MS) {
 }
 
 /** The phones on which the user is signed in. */
-function phonesOf(practice: Practice, user: User): Device[] {
+export function phonesOf(practice: Practice, user: User): Device[] {
   const { sessions, devices } = practice.state;
   const ids = new Set(
     [...sessions.values()]
@@ -160,7 +161,7 @@ function knownDevice(practice: Practice, host: Host, proof: { device_id: string;
 
 function passwordUser(practice: Practice, host: Host, identifier: string, password: string): User {
   const user = findUser(practice, host, identifier);
-  if (!user || !isPassword(password, user.password)) throw new Refused(401, 'invalid_credentials');
+  if (!user || user.deactivated || !isPassword(password, user.password)) throw new Refused(401, 'invalid_credentials');
   if (user.email_unverified) throw new Refused(403, 'email_unverified');
   if (user.grants.length === 0) throw new Refused(403, 'no_interviewer_grant');
   return user;
@@ -189,8 +190,11 @@ export const addAuth: Rooms = (app, practice) => {
     app.post(path(end), async (c) => c.json(answer(await bodyOf(c, check), hostOf(c))));
 
   post('/enroll', fields({ code: text(), ...phone }), (sent, host) => {
-    if (host !== 'project' || sent.code !== PRACTICE.enrolmentCode) throw new Refused(400, 'enrolment_invalid');
-    return enrol(practice, host, sent, PRACTICE.projects.flat.projectId).reply;
+    const issued = validCode(practice, 'enrolment', sent.code);
+    if (host !== 'project' || !(issued || sent.code === PRACTICE.enrolmentCode))
+      throw new Refused(400, 'enrolment_invalid');
+    if (issued) issued.used_at = inMs(practice, 0);
+    return enrol(practice, host, sent, issued?.project_id ?? PRACTICE.projects.flat.projectId).reply;
   });
 
   post('/demo-enroll', fields({ username: text(), password: text(), ...phone, ...replaces }), (sent, host) => {
@@ -206,9 +210,11 @@ export const addAuth: Rooms = (app, practice) => {
 
   post('/sign-in-qr/redeem', fields({ token: text(), ...phone, ...replaces }), (sent) => {
     const { signInTokens, users } = practice.state;
-    const user = users.get(signInTokens.get(sent.token)?.user_id ?? '');
-    if (!user) throw new Refused(400, 'invalid_code');
+    const issued = validCode(practice, 'sign_in', sent.token);
+    const user = users.get((issued ?? signInTokens.get(sent.token))?.user_id ?? '');
+    if (!user || user.deactivated) throw new Refused(400, 'invalid_code');
     const reply = enrolAndSignIn(practice, user, sent);
+    if (issued) issued.used_at = inMs(practice, 0);
     signInTokens.delete(sent.token);
     return reply;
   });
@@ -263,7 +269,8 @@ export const addAuth: Rooms = (app, practice) => {
     }),
     (sent, host) => {
       const user = findUser(practice, host, sent.identifier);
-      if (!user?.sign_in_code || user.sign_in_code !== sent.code) throw new Refused(400, 'invalid_code');
+      if (!user?.sign_in_code || user.deactivated || user.sign_in_code !== sent.code)
+        throw new Refused(400, 'invalid_code');
       const password = newSecret().slice(0, 12);
       Object.assign(user, { password: hashPassword(password), sign_in_code: null, terms_required: false });
       return { password };

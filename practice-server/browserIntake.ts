@@ -1,7 +1,5 @@
-import type { Context } from 'hono';
 import { accessOf } from './access';
 import { checkAttachments } from './attachments';
-import { phoneList, removePhone } from './auth';
 import { DRAFT_PATH, deleteFiles, ownDraft, staleDraft } from './browserDrafts';
 import { anyRecord, fields, optional, text } from './checks';
 import { isLocked } from './coding/workflow';
@@ -100,18 +98,6 @@ export const addBrowserIntake: Rooms = (app, practice) => {
     user.training_pending = false;
     return c.json(trainingOf(user));
   });
-
-  const otherUser = (c: Context) => {
-    const { user } = atWork(c, practice);
-    const other = practice.state.users.get(c.req.param('id') ?? '');
-    if (!user.is_admin && other !== user) throw new Refused(403, 'forbidden');
-    if (!other) throw new Refused(404, 'not_found');
-    return other;
-  };
-  app.get('/api/v1/users/:id/devices', (c) => c.json({ devices: phoneList(practice, otherUser(c)) }));
-  app.delete('/api/v1/users/:id/devices/:device', (c) =>
-    c.json(removePhone(practice, otherUser(c), c.req.param('device'))),
-  );
 
   app.get('/api/v1/station/enrolment-file', (c) => {
     atWork(c, practice);

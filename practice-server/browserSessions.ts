@@ -60,7 +60,7 @@ export const addBrowserSessions: Rooms = (app, practice) => {
     const form = await c.req.formData();
     const user = findUser(practice, 'project', String(form.get('identifier')));
     const next = safePath(form.get('next'));
-    if (!user || !isPassword(String(form.get('password')), user.password)) {
+    if (!user || user.deactivated || !isPassword(String(form.get('password')), user.password)) {
       return c.html(loginPage(next, 'The e-mail address or the password is wrong.'), 401);
     }
     user.revoked = false;

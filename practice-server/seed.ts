@@ -199,7 +199,11 @@ function users(): User[] {
     user(PRACTICE.reporter, grants(flat, 'death_reporter')),
     user(PRACTICE.interviewerAndCoder, [...collects, ...grants(flat, 'coder')]),
     user(PRACTICE.colleague, collects),
-    user(PRACTICE.mentor, grants(tree, 'reviewer'), { mentor_institute: PRACTICE.mentorInstitute.code }),
+    user(PRACTICE.mentor, grants(tree, 'reviewer'), {
+      mentor_institute: PRACTICE.mentorInstitute.code,
+      mentor_admin: true,
+      job_title: 'Professor of Community Medicine',
+    }),
     user(PRACTICE.administrator, manages, { is_admin: true }),
     user(PRACTICE.emailUnverified, collects, { email_unverified: true }),
     user(PRACTICE.withoutGrant, []),
@@ -245,7 +249,11 @@ function seedPhones({ state, now }: Practice): void {
 export function seed(practice: Practice, deaths: number): void {
   const { state } = practice;
   for (const record of projects()) state.projects.set(record.project_id, record);
-  for (const record of users()) state.users.set(record.user_id, record);
+  for (const record of users()) {
+    // A day apart, and before the first of their work.
+    const created_at = new Date(practice.now() - (450 - state.users.size) * 86_400_000).toISOString();
+    state.users.set(record.user_id, { ...record, created_at });
+  }
   state.signInTokens.set(PRACTICE.signInToken, { token: PRACTICE.signInToken, user_id: PRACTICE.interviewer.userId });
   seedPhones(practice);
   seedDeaths(practice, deaths);

@@ -22,8 +22,12 @@ import { addDrafts } from './drafts';
 import { addHelp } from './help';
 import { addHome } from './home';
 import { addMe } from './me';
-import { addMentoring } from './mentoring';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
+import { addAccountImport } from './office/accountImport';
+import { addCredentials } from './office/credentials';
+import { addMentoring } from './office/mentoring';
+import { addOrganization } from './office/organization';
+import { addUsers } from './office/users';
 import { addPages } from './pages';
 import { type Practice, Refused } from './practice';
 import { addReferenceData } from './referenceData';
@@ -83,6 +87,10 @@ const ROOMS = [
   addBrowserDrafts,
   addBrowserIntake,
   addMentoring,
+  addUsers,
+  addCredentials,
+  addAccountImport,
+  addOrganization,
 ];
 
 export function createPracticeServer(options: PracticeOptions = {}): PracticeServer {

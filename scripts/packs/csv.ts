@@ -1,5 +1,5 @@
-/** The rows of a CSV text with a header row, which must have these columns. */
-export function readCsv<Column extends string>(text: string, columns: readonly Column[]): Record<Column, string>[] {
+/** The trimmed cells of a CSV text. */
+export function csvRows(text: string): string[][] {
   const rows: string[][] = [[]];
   // A spreadsheet program puts a byte order mark before what it saves.
   const source = `${text.replace(/^\uFEFF/, '').trimEnd()}\n`;
@@ -10,7 +10,12 @@ export function readCsv<Column extends string>(text: string, columns: readonly C
     read += whole.length;
   }
   if (read < source.length) throw new Error(`row ${rows.length} has a stray quotation mark`);
-  const [header = [], ...body] = rows.slice(0, -1);
+  return rows.slice(0, -1);
+}
+
+/** The rows of a CSV text with a header row, which must have these columns. */
+export function readCsv<Column extends string>(text: string, columns: readonly Column[]): Record<Column, string>[] {
+  const [header = [], ...body] = csvRows(text);
   const missing = columns.filter((column) => !header.includes(column));
   if (missing.length > 0) throw new Error(`the column ${missing.join(', ')} is missing`);
   return body.map((cells, at) => {

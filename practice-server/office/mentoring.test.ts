@@ -1,6 +1,6 @@
-import { PRACTICE } from './accounts';
-import { createPracticeServer } from './server';
-import { signIn } from './testPhone';
+import { PRACTICE } from '../accounts';
+import { createPracticeServer } from '../server';
+import { signIn } from '../testPhone';
 
 test("a mentor's note on a coded case reaches its coder, and nobody else may write one", async () => {
   const server = createPracticeServer();

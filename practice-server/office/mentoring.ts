@@ -1,13 +1,14 @@
 import type { Context } from 'hono';
-import { PRACTICE } from './accounts';
-import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from './checks';
-import type { Signed } from './coding/caseWork';
-import { mayTake, projectOfCase } from './coding/rights';
-import { withTitle } from './coding/terms';
-import { countingCases, finalCause, queueOf, reviewOutcome } from './coding/workflow';
-import { atWork, bodyOf, newId, Refused, type Rooms, type Who } from './practice';
-import { newUser } from './seed';
-import type { Interview, MentorNote } from './state';
+import { PRACTICE } from '../accounts';
+import { anyText, count, fields, list, oneOf, optional, text, WrongRequest } from '../checks';
+import type { Signed } from '../coding/caseWork';
+import { mayTake, placeOf, projectOfCase } from '../coding/rights';
+import { withTitle } from '../coding/terms';
+import { countingCases, finalCause, queueOf, reviewOutcome } from '../coding/workflow';
+import { atWork, bodyOf, covers, mayAct, newId, Refused, type Rooms, type Who } from '../practice';
+import { newUser } from '../seed';
+import type { Interview, MentorNote, Project, Role, User } from '../state';
+import { emailOf, latest, ownerOf, readPhone, sessionsOf } from './accountRecords';
 
 // A mentoring institution looks after the coders of a district: its staff, its coders' work, and notes on their cases.
 
@@ -17,31 +18,41 @@ const LANGUAGES = [
 ];
 const DAYS = { '30d': 30, '90d': 90, '12m': 365, all: Number.POSITIVE_INFINITY };
 const PAGE = 20;
-/** The mentored district codes the cases of this project. */
+/** The district that the practice institute looks after. */
 const DISTRICT = {
   district_id: 'H-NORTH',
   name: 'North district',
-  project_id: 'RIVER',
-  project_name: 'River villages',
+  path: 'h.north',
+  project_id: PRACTICE.projects.tree.projectId,
+  project_name: PRACTICE.projects.tree.name,
 };
 
 const codedAt = ({ work }: Interview) => work.coder.final?.created_at ?? '';
 
 export const addMentoring: Rooms = (app, practice) => {
+  const { project_id, project_name, district_id, name } = DISTRICT;
+  const project = () => practice.state.projects.get(project_id) as Project;
+  const units = () => project().units.filter((unit) => covers(DISTRICT, unit));
+  const worksHere = (user: User, role: Role) =>
+    units().some(({ org_unit_id }) => mayAct(user, project(), [role], PRACTICE.projects.tree.siteId, org_unit_id));
+  const isHere = (interview: Interview) =>
+    interview.project_id === project_id &&
+    units().some(({ org_unit_id }) => org_unit_id === placeOf(practice.state, interview).org_unit_id);
   const mentor = (c: Context): Who => {
     const who = atWork(c, practice);
-    if (!who.user.mentor_institute && !who.user.is_admin) throw new Refused(403, 'forbidden');
+    const { user } = who;
+    if (!user.mentor_institute && !user.is_admin && !worksHere(user, 'data_manager'))
+      throw new Refused(403, 'forbidden');
     return who;
   };
-  const { project_id, project_name, district_id, name } = DISTRICT;
 
   app.get('/api/v1/me/mentoring', (c) => {
     const { user } = atWork(c, practice);
-    const district = { org_unit_id: district_id, unit_name: name, unit_code: 'h.north', project_id, project_name };
+    const district = { org_unit_id: district_id, unit_name: name, unit_code: DISTRICT.path, project_id, project_name };
     const institute = {
       institute_code: user.mentor_institute,
       institute_name: PRACTICE.mentorInstitute.name,
-      is_admin: true,
+      is_admin: !!user.mentor_admin,
       districts: [district],
     };
     return c.json({ institutes: user.mentor_institute ? [institute] : [], languages: LANGUAGES });
@@ -53,16 +64,16 @@ export const addMentoring: Rooms = (app, practice) => {
       .map((user) => ({
         user_id: user.user_id,
         name: user.name,
-        email: user.identifiers[0] ?? null,
-        job_title: null,
-        is_admin: user.grants.length > 0,
+        email: emailOf(user),
+        job_title: user.job_title ?? null,
+        is_admin: !!user.mentor_admin,
         account_status: user.password ? 'active' : 'invited',
       }));
   const staffPath = '/admin/api/mentor-institutes/:code/staff';
   const ofInstitute = (c: Context): string => {
     const { user } = mentor(c);
     const code = c.req.param('code') ?? '';
-    if (!user.is_admin && user.mentor_institute !== code) throw new Refused(403, 'forbidden');
+    if (!user.is_admin && !(user.mentor_admin && user.mentor_institute === code)) throw new Refused(403, 'forbidden');
     return code;
   };
   app.get(staffPath, (c) => c.json({ staff: staffOf(ofInstitute(c)) }));
@@ -80,19 +91,29 @@ export const addMentoring: Rooms = (app, practice) => {
       }),
     );
     if (sent.email !== sent.email_confirm) throw new WrongRequest('email_confirm differs');
-    const { users } = practice.state;
-    if ([...users.values()].some((user) => user.identifiers.includes(sent.email))) {
-      throw new Refused(409, 'conflict', { error: 'This e-mail address already has an account.' });
+    const phone = readPhone(sent.phone ?? '');
+    if (ownerOf(practice, sent.email) || (phone && ownerOf(practice, phone))) {
+      throw new Refused(409, 'conflict', { error: 'This e-mail address or number already has an account.' });
     }
     const userId = newId();
-    users.set(userId, newUser({ userId, name: sent.name, email: sent.email }, null, [], { mentor_institute: code }));
-    return c.json({ staff: staffOf(code).find((member) => member.user_id === userId) }, 201);
+    const member = newUser({ userId, name: sent.name, email: sent.email, ...(phone && { phone }) }, null, [], {
+      mentor_institute: code,
+      job_title: sent.job_title ?? null,
+      coding_languages: sent.languages,
+      email_unverified: true,
+      created_at: practice.stamp(),
+    });
+    practice.state.users.set(userId, member);
+    return c.json({ staff: staffOf(code).find(({ user_id }) => user_id === userId) }, 201);
   });
   app.post(`${staffPath}/:user/remove`, (c) => {
     const code = ofInstitute(c);
     const user = practice.state.users.get(c.req.param('user'));
     if (user?.mentor_institute !== code) throw new Refused(404, 'not_found');
-    user.mentor_institute = null;
+    if (user.mentor_admin && !mentor(c).user.is_admin) throw new Refused(403, 'forbidden');
+    const inDistrict = units().map(({ org_unit_id }) => org_unit_id);
+    user.grants = user.grants.filter(({ org_unit_id }) => !inDistrict.includes(org_unit_id ?? ''));
+    Object.assign(user, { mentor_institute: null, mentor_admin: false });
     return c.json({ removed: true });
   });
 
@@ -110,17 +131,14 @@ export const addMentoring: Rooms = (app, practice) => {
     if (c.req.query('district') !== district_id) throw new Refused(404, 'not_found');
     const period = oneOf('30d', '90d', '12m', 'all')(c.req.query('period'), 'period');
     const since = practice.now() - DAYS[period] * 86_400_000;
-    const cases = countingCases(practice.state).filter((interview) => interview.project_id === project_id);
+    const cases = countingCases(practice.state).filter(isHere);
     const isBy = (userId: string, signed: Signed | null) =>
       signed?.user_id === userId && Date.parse(signed.created_at) >= since;
     const codedBy = (userId: string) =>
       cases.filter(({ work }) => isBy(userId, work.coder.final)).sort((a, b) => codedAt(b).localeCompare(codedAt(a)));
     return { cases, isBy, codedBy };
   };
-  const coders = () =>
-    [...practice.state.users.values()].filter((user) =>
-      user.grants.some((grant) => grant.role === 'coder' && grant.project_id === project_id),
-    );
+  const coders = () => [...practice.state.users.values()].filter((user) => worksHere(user, 'coder'));
 
   app.get('/api/v1/mentor/districts', (c) => {
     mentor(c);
@@ -129,11 +147,11 @@ export const addMentoring: Rooms = (app, practice) => {
   app.get('/api/v1/mentor/coders', (c) => {
     mentor(c);
     const { cases, isBy, codedBy } = districtCases(c);
-    const waiting = queueOf(practice.state, 'coder').filter((interview) => interview.project_id === project_id);
+    const waiting = queueOf(practice.state, 'coder').filter(isHere);
     const rows = coders().map((user) => {
       const coded = codedBy(user.user_id);
       const reviewed = (outcome: string) => coded.filter((interview) => reviewOutcome(interview) === outcome).length;
-      const own = cases.flatMap(({ work }) => work.events).filter(({ user_id }) => user_id === user.user_id);
+      const lastSeen = latest(sessionsOf(practice, user).map((session) => session.last_seen_at));
       return {
         coder_id: user.user_id,
         label: user.name,
@@ -145,10 +163,7 @@ export const addMentoring: Rooms = (app, practice) => {
         recodes: cases
           .flatMap(({ work }) => work.replaced)
           .filter(({ assessment, why }) => why === 'recoded' && isBy(user.user_id, assessment)).length,
-        last_active: own
-          .map(({ at }) => at)
-          .sort()
-          .at(-1),
+        last_active: lastSeen?.slice(0, 10),
       };
     });
     return c.json({ coders: rows, names_visible: true, truncated: false });
@@ -180,7 +195,8 @@ export const addMentoring: Rooms = (app, practice) => {
       fields({ body: text(/^(?=.*\S).{1,2000}$/s, 'a text of at most 2000 characters') }),
     );
     const va_sid = c.req.param('sid');
-    if (!practice.state.interviews.has(va_sid)) throw new Refused(404, 'not_found');
+    const interview = practice.state.interviews.get(va_sid);
+    if (!interview || !isHere(interview)) throw new Refused(404, 'not_found');
     const note = {
       note_id: newId(),
       va_sid,
