@@ -15,15 +15,21 @@ export const DeathRegistrationScreen = deferred(
 export const InterviewScreen = deferred(
   async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen,
 );
-export const OrganizationScreen = ComingLater;
+export const OrganizationScreen = deferred(
+  async () => (await import('../admin/organization/OrganizationScreen')).OrganizationScreen,
+);
 export const CaseDetailScreen = deferred(
   async () => (await import('../browser/cases/CaseDetailScreen')).NewCaseDetailScreen,
 );
 export const DataScreen = ComingLater;
-export const MentorViewScreen = ComingLater;
-export const MentoringScreen = ComingLater;
+export const MentorViewScreen = deferred(
+  async () => (await import('../admin/mentoring/MentorViewScreen')).MentorViewScreen,
+);
+export const MentoringScreen = deferred(
+  async () => (await import('../admin/mentoring/MentoringScreen')).MentoringScreen,
+);
 export const StatisticsScreen = ComingLater;
-export const UsersScreen = ComingLater;
+export const UsersScreen = deferred(async () => (await import('../admin/users/UsersScreen')).UsersScreen);
 export const WithdrawnCasesScreen = deferred(
   async () => (await import('../browser/supervision/WithdrawnCasesScreen')).WithdrawnCasesScreen,
 );

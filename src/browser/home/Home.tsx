@@ -16,6 +16,7 @@ import { KpiStrip } from '../shell/KpiStrip';
 import { Headline, Note, Paragraph } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { BLOCK_PAGES, type HomeSummary, lacksCodingWork, opensCasesById, quickLinks, roleBlocks } from './homeRules';
+import { MentorFeedbackPanel } from './MentorFeedbackPanel';
 import { RoleBlocks } from './RoleBlocks';
 
 const MAX_CASE_ID = 128;
@@ -28,6 +29,7 @@ export const Home = ({ session }: SessionProps) => (
   <WebShell title={t('workspaceTitle')}>
     <ContextualHelpBanner screen="home" />
     <Headline>{t('homeWelcomeTitle', { name: session.user.name })}</Headline>
+    {session.access.roles.includes('coder') && <MentorFeedbackPanel csrf={session.csrf} />}
     {hasAnyRoleOrProject(session) ? <Work session={session} /> : <NoRoles session={session} />}
   </WebShell>
 );

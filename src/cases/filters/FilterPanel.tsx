@@ -85,13 +85,15 @@ export interface FilterButtonProps {
   expanded: boolean;
   onPress: () => void;
   ref?: Ref<HostInstance> | undefined;
+  testID?: string | undefined;
 }
 
-export function FilterButton({ label, a11yLabel, count, expanded, onPress, ref }: FilterButtonProps) {
+export function FilterButton({ label, a11yLabel, count, expanded, onPress, ref, testID }: FilterButtonProps) {
   const styles = useFilterStyles();
   return (
     <Touchable
       ref={ref}
+      testID={testID}
       accessibilityLabel={a11yLabel}
       accessibilityState={{ expanded }}
       onPress={onPress}

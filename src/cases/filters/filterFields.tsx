@@ -18,7 +18,7 @@ interface PillProps {
   onPress: () => void;
 }
 
-function Pill({ label, a11yLabel, selected, segment = false, onPress }: PillProps) {
+export function Pill({ label, a11yLabel, selected, segment = false, onPress }: PillProps) {
   const styles = useFilterStyles();
   return (
     <Touchable

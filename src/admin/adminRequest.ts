@@ -1,0 +1,20 @@
+import { useMemo } from 'react';
+import { browserErrorText } from '../kit/browserErrorText';
+import { t } from '../language/i18n';
+import { ApiError, type CsrfContext } from '../model/errors';
+import { createWebWorkspaceTransport, type WebWorkspaceTransport } from '../server/browser/workspaceTransport';
+
+export type Transport = WebWorkspaceTransport;
+
+export const useTransport = (csrf: CsrfContext): Transport => useMemo(() => createWebWorkspaceTransport(csrf), [csrf]);
+
+/** These pages read replies unchecked, so any list in them may be missing. An empty reply reads as an empty object. */
+export const replyOf = async <Reply>(pending: Promise<unknown>): Promise<Reply> => ((await pending) ?? {}) as Reply;
+
+/** Words the refusals that a panel knows by their code, and every other failure as usual. */
+export const refusalText =
+  (keys: Readonly<Record<string, string>>) =>
+  (error: unknown): string =>
+    error instanceof ApiError && error.code && Object.hasOwn(keys, error.code)
+      ? t(keys[error.code] as string)
+      : browserErrorText(error);

@@ -1,0 +1,82 @@
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { ConfirmDialog } from '../../kit/ConfirmDialog';
+import { platformLabel } from '../../kit/platformLabel';
+import { useAction } from '../../kit/useAction';
+import { t } from '../../language/i18n';
+import { useLoad } from '../../lib/useLoad';
+import { decommissionUserDevice, listUserDevices } from '../../server/api';
+import { Card, Line, SmallButton, Stack } from '../adminParts';
+import type { Account } from './userRecords';
+import { joined } from './userTexts';
+
+interface Device {
+  device_id: string;
+  name?: string;
+  platform?: string;
+  app_version?: string;
+  current?: boolean;
+}
+
+async function loadDevices(userId: string): Promise<Device[]> {
+  const devices = (await listUserDevices(userId))?.devices;
+  return Array.isArray(devices) ? devices : [];
+}
+
+export function UserDevicesPanel({ user: { user_id }, canManage }: { user: Account; canManage: boolean }) {
+  const devices = useLoad(canManage ? [user_id] : null, () => loadDevices(user_id), { errorText: browserErrorText });
+  const removal = useAction();
+  const [askedId, setAskedId] = useState<string>();
+  const [removedId, setRemovedId] = useState<string>();
+  if (!canManage) return null;
+
+  function remove(deviceId: string) {
+    setAskedId(undefined);
+    setRemovedId(deviceId);
+    void removal.attempt(async () => {
+      await decommissionUserDevice(user_id, deviceId);
+      await devices.reload();
+    }, browserErrorText);
+  }
+
+  const error = removal.message || devices.error?.text;
+  return (
+    <Stack testID="user-devices">
+      <Headline>{t('devicesTitle')}</Headline>
+      <ErrorLine>{error}</ErrorLine>
+      {!devices.data && !error && <Note>{t('loading')}</Note>}
+      {devices.data?.length === 0 && <Note>{t('usersDevices', { count: 0 })}</Note>}
+      {devices.data?.map(({ device_id, name, platform, app_version, current }) => (
+        <Card key={device_id} style={sheet.device}>
+          <View style={sheet.names}>
+            <Line strong>{joined(name || platformLabel(platform) || 'Device', current && t('deviceCurrent'))}</Line>
+            <Note>{joined(platformLabel(platform), app_version)}</Note>
+          </View>
+          <SmallButton
+            label={t('deviceDecommission')}
+            disabled={removal.busy}
+            loading={removal.busy && removedId === device_id}
+            onPress={() => setAskedId(device_id)}
+          />
+        </Card>
+      ))}
+      {askedId !== undefined && (
+        <ConfirmDialog
+          destructive
+          title={t('devicesTitle')}
+          message={t('deviceDecommissionConfirm')}
+          confirmLabel={t('deviceDecommission')}
+          onConfirm={() => remove(askedId)}
+          onCancel={() => setAskedId(undefined)}
+        />
+      )}
+    </Stack>
+  );
+}
+
+const sheet = StyleSheet.create({
+  device: { flexDirection: 'row', alignItems: 'center' },
+  names: { flex: 1, minWidth: 0 },
+});

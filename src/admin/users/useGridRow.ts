@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { useAction } from '../../kit/useAction';
+import { t } from '../../language/i18n';
+import type { Transport } from '../adminRequest';
+import { GRID_ROLES, type GridRole, type GridRowChange, type GridUser, primaryUnit, rolesAt } from './userRecords';
+import { saveGridRow } from './userRequests';
+
+export const WHOLE_PROJECT = 'project';
+
+export const isOrgUnit = (place: string): boolean => place.startsWith('unit:');
+
+export interface GridEdit {
+  roles: readonly GridRole[];
+  name: string;
+  phone: string;
+  active: boolean;
+  /** Empty keeps the current cadre. */
+  cadre: string;
+}
+
+export function gridRowChange(user: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
+  const name = edit.name.trim();
+  const phone = edit.phone.trim();
+  return {
+    project_id: projectId,
+    unit: place,
+    roles: GRID_ROLES.filter((role) => edit.roles.includes(role)),
+    ...(name !== user.name && { name }),
+    ...(phone !== (user.phone ?? '') && { phone }),
+    ...(edit.active !== user.active && { active: edit.active }),
+    // A cadre chosen at a unit stays in the editor, unseen, when another place is chosen.
+    ...(edit.cadre !== '' && isOrgUnit(place) && { cadre_id: edit.cadre }),
+  };
+}
+
+export interface GridRowInput {
+  user: GridUser;
+  project: string;
+  request: Transport;
+  onSaved: (user: GridUser) => void;
+}
+
+export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
+  const home = primaryUnit(user, WHOLE_PROJECT);
+  const [place, setPlace] = useState(home);
+  const [edit, setEdit] = useState<GridEdit>();
+  const [notes, setNotes] = useState<string[]>([]);
+  const saving = useAction();
+
+  const change = (patch: Partial<GridEdit>) => setEdit((before) => before && { ...before, ...patch });
+  function restart(next?: GridEdit) {
+    setPlace(home);
+    setEdit(next);
+    saving.setMessage('');
+  }
+
+  return {
+    place,
+    edit,
+    roles: edit?.roles ?? rolesAt(user, place),
+    notes,
+    saving: saving.busy,
+    error: saving.message,
+    change,
+    start: () =>
+      restart({ roles: rolesAt(user, home), name: user.name, phone: user.phone ?? '', active: user.active, cadre: '' }),
+    cancel: () => restart(),
+    choosePlace(key: string) {
+      setPlace(key);
+      change({ roles: rolesAt(user, key) });
+    },
+    toggleRole(role: GridRole) {
+      const roles = edit?.roles ?? [];
+      change({ roles: roles.includes(role) ? roles.filter((other) => other !== role) : [...roles, role] });
+    },
+    save: () =>
+      saving.attempt(async () => {
+        if (!edit) return;
+        setNotes([]);
+        const result = await saveGridRow(request, user.user_id, gridRowChange(user, project, place, edit));
+        setNotes([
+          ...(result.invited ? [t('usersGridInvited')] : []),
+          ...(result.enrolment_email === 'sent' ? [t('usersGridEnrolmentSent')] : []),
+          ...(result.warnings ?? []),
+        ]);
+        setEdit(undefined);
+        onSaved(result.user);
+      }, browserErrorText),
+  };
+}
+
+export type GridRowState = ReturnType<typeof useGridRow>;
