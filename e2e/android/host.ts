@@ -1,15 +1,19 @@
 // What lies outside the app's JavaScript context: files, encrypted databases, random numbers and the practice server.
+
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import * as fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { gunzipSync } from 'node:zlib';
+import { createPracticeIcd11, createPracticeSmartva } from '@corvelle/practice-engines';
 import Database from 'better-sqlite3-multiple-ciphers';
 import { encode } from 'jpeg-js';
 import { version } from '../../package.json';
 import { createPracticeServer } from '../../practice-server/server';
+import type { StoreHandle } from '../../src/model/storeHandle';
 import { practiceRequest } from '../../src/platform/practiceHosts';
+import { copyIntoAttached } from '../../src/platform/sqliteCopy';
 
 export type Host = ReturnType<typeof createHost>;
 
@@ -41,7 +45,13 @@ function openDatabase(path: string) {
   const database = new Database(path);
   database.pragma("cipher='sqlcipher'");
   database.pragma('kdf_iter=1000');
+  const connection = {
+    execAsync: async (sql: string) => void database.exec(sql),
+    getAllAsync: async (sql: string) => database.prepare(sql).all(),
+  };
   return {
+    /** Only the phone's SQLite has `sqlcipher_export`. */
+    exportInto: (schema: string) => copyIntoAttached(connection as StoreHandle, schema),
     close: () => void database.close(),
     exec: (sql: string) => void database.exec(sql),
     run(sql: string, params: unknown[]) {
@@ -68,7 +78,6 @@ export function createHost() {
       if (!faults.has(text)) console.error(`FAULT ${text.slice(0, MAX_FAULT_LENGTH)}`);
       faults.add(text);
     },
-    log: (text: string) => console.log(text),
     queueMicrotask,
     utf8: (text: string): Uint8Array => Buffer.from(text),
     uuid: () => randomUUID(),
@@ -77,6 +86,7 @@ export function createHost() {
     jpeg: (): Uint8Array => encode({ width: 80, height: 60, data: randomBytes(80 * 60 * 4) }).data,
     files: storage(),
     openDatabase,
+    engines: { TamselIcd11: createPracticeIcd11(), TamselSmartva: createPracticeSmartva() },
     server,
     async fetch(url: string, { method, headers }: NativeRequestInit, body: Uint8Array | null) {
       const init = { method, headers: structuredClone(headers), ...(body && { body: Buffer.from(body) }) };

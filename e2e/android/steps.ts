@@ -8,15 +8,17 @@ import {
   isPressable,
   nameOf,
   press,
+  pressId,
   roleOf,
   screenText,
+  see,
   textOf,
   touch,
   until,
   write,
 } from './device/finger';
 import { host, phone, sleep } from './device/phone';
-import type { NativeView } from './device/views';
+import { dispatch, type NativeView } from './device/views';
 
 const PIN = '246810';
 const MOST_SECTIONS = 40;
@@ -39,17 +41,22 @@ export async function choosePin(): Promise<void> {
   await press('Not now');
 }
 
-export async function fillSignInForm({ email }: { email: string }): Promise<void> {
+export async function chooseLanguage(): Promise<void> {
   await press('English');
   if (!phone.splashHidden) host.fault('the splash screen stays');
+}
+
+export async function fillSignInForm({ email }: { email: string }): Promise<void> {
+  await chooseLanguage();
   await press(/^Sign in with email or mobile/);
   await fill('Email', email);
   await fill('Password', PRACTICE.password);
 }
 
-export async function signIn(person: { email: string }): Promise<void> {
+export async function signIn(person: { email: string }, project?: string): Promise<void> {
   await fillSignInForm(person);
   await press('Log in and enroll this device');
+  if (project) await press(new RegExp(project));
   await choosePin();
 }
 
@@ -88,4 +95,31 @@ export async function answerUntil(button: string): Promise<void> {
     await press('Next');
     await sleep(60);
   }
+}
+
+export async function openSettings(): Promise<void> {
+  await pressId(/^header-account$/);
+  await press('Settings');
+}
+
+export async function openCategory(name: string): Promise<void> {
+  await pressId(/^section-rail-tab$/);
+  await press(new RegExp(name));
+}
+
+/** A certificate of one condition, processed, with DORIS's result taken. */
+export async function writeCertificate(code: string): Promise<void> {
+  await openCategory('COD Assessment');
+  const search = 'Search Part I line 1 condition';
+  await fill(search, code);
+  dispatch(await until(search, () => find(isField, search)), 'topSubmitEditing', { text: code });
+  await press(`Use ${code}`);
+  await press('Use the selected code');
+  await agreeWithDoris();
+}
+
+export async function agreeWithDoris(): Promise<void> {
+  await press('Process current certificate');
+  await press(/^Use DORIS result/);
+  await see('Your choice matches the DORIS result.');
 }

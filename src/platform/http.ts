@@ -1,12 +1,9 @@
 // The HTTP client. Callers sort its failures in src/server/network.
 import { asAbortError } from '../model/errors';
-import { practiceRequest } from './practiceHosts';
-
-/** The developer's machine, after `adb reverse tcp:8080 tcp:8080`. */
-const PRACTICE_ORIGIN = 'http://localhost:8080';
+import { phoneRequest } from './practiceHosts';
 
 export async function httpFetch(url: string, init: RequestInit = {}): Promise<Response> {
-  const request = (__DEV__ && practiceRequest(url, init, PRACTICE_ORIGIN)) || { url, init };
+  const request = phoneRequest(url, init);
   try {
     return await fetch(request.url, request.init);
   } catch (error) {

@@ -16,3 +16,7 @@ export function practiceRequest(
   headers.set(PRACTICE_HEADER, host);
   return { url: `${origin}${rest}`, init: { ...init, headers } };
 }
+
+/** A debug build finds the practice server on the developer's machine, after `adb reverse tcp:8080 tcp:8080`. */
+export const phoneRequest = (url: string, init: RequestInit): { url: string; init: RequestInit } =>
+  (__DEV__ && practiceRequest(url, init, 'http://localhost:8080')) || { url, init };

@@ -3,7 +3,7 @@ import { EventEmitter, SharedObject } from './expoCore';
 import { granted, mediaModules } from './media';
 import { networkModules } from './network';
 import { globals, host, phone } from './phone';
-import { storageModules } from './storage';
+import { cacheFile, storageModules } from './storage';
 
 const done = async () => {};
 const position = async () => ({ coords: { latitude: 28.6, longitude: 77.2, accuracy: 8 }, timestamp: Date.now() });
@@ -11,6 +11,20 @@ const tasks = new Set<string>();
 
 async function hideSplash() {
   phone.splashHidden = true;
+}
+
+async function handOver(address: string) {
+  const uri = address.replace('content://app', 'file://');
+  phone.handedOver.push({ name: uri.split('/').at(-1) ?? '', bytes: host.files.read(uri) });
+}
+
+async function pickDocument() {
+  const file = phone.handedOver.at(-1);
+  if (!file) return { canceled: true, assets: null };
+  return {
+    canceled: false,
+    assets: [{ name: file.name, uri: cacheFile(`DocumentPicker/${host.uuid()}`, file.bytes) }],
+  };
 }
 
 const systemModules = () => ({
@@ -64,9 +78,13 @@ const systemModules = () => ({
   },
   ExpoAsset: {},
   ExpoRouter: {},
-  ExpoSharing: {},
-  ExpoIntentLauncher: {},
-  ExpoDocumentPicker: {},
+  ExpoSharing: { shareAsync: handOver },
+  ExpoIntentLauncher: { startActivity: (_action: string, { data }: { data: string }) => handOver(data) },
+  ExpoDocumentPicker: { getDocumentAsync: pickDocument },
+  ExpoPrint: {
+    printToFileAsync: async () => ({ uri: cacheFile(`Print/${host.uuid()}.pdf`, '%PDF'), numberOfPages: 1 }),
+  },
+  ...(phone.extra.appVariant === 'orvo' && host.engines),
 });
 
 export function installExpo(): void {

@@ -1,5 +1,5 @@
 // Finds views by their accessible name and sends them real touch and text events, through React Native's responders.
-import { sleep } from './phone';
+import { globals, sleep } from './phone';
 import { dispatch, type NativeView, rootViews } from './views';
 
 type Name = string | RegExp;
@@ -78,4 +78,14 @@ export async function write(field: NativeView, text: string, { blur = true } = {
 export const see = (text: Name) =>
   until(text, () => (typeof text === 'string' ? screenText().includes(text) : text.test(screenText())));
 export const press = async (name: Name) => touch(await until(name, () => find(isPressable, name)));
+/** A button of the first card that has such a test id and this text. */
+export async function pressOnCard(id: RegExp, text: string, button: string): Promise<void> {
+  const cards = () => allViews().filter((view) => id.test(view.props.testID ?? '') && textOf(view).includes(text));
+  const isWanted = (view: NativeView) => isPressable(view) && nameOf(view).startsWith(button);
+  await touch(await until(`${button} of ${text}`, () => allViews(cards()).find(isWanted)));
+}
+
+export const back = () => globals.__rctDeviceEventEmitter.emit('hardwareBackPress', {});
+export const pressId = async (id: RegExp) =>
+  touch(await until(id, () => allViews().find((view) => isPressable(view) && id.test(view.props.testID ?? ''))));
 export const fill = async (name: Name, text: string) => write(await until(name, () => find(isField, name)), text);

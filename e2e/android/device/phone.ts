@@ -23,6 +23,8 @@ export const phone = {
   pickedDate: undefined as number | undefined,
   /** The server accepts connections and never answers. */
   serverSilent: false,
+  /** The files that other apps were given, the newest last. The document picker offers the newest again. */
+  handedOver: [] as { name: string; bytes: Uint8Array }[],
   /** Players that would be heard now. */
   playing: new Set<object>(),
 };

@@ -95,8 +95,7 @@ export function installReactNative(): void {
       host.fault(`uncaught: ${error?.stack ?? error}${error?.componentStack ?? ''}`);
       return true;
     },
-    nativeLoggingHook: (text: string, level: number) =>
-      level >= WARNING_LEVEL ? host.fault(`console: ${text}`) : host.log(text),
+    nativeLoggingHook: (text: string, level: number) => level >= WARNING_LEVEL && host.fault(`console: ${text}`),
     nativePerformanceNow: Date.now,
     nativeModuleProxy: Object.fromEntries(Object.entries(modules).map(([name, module]) => [name, lenient(module)])),
   });

@@ -1,6 +1,6 @@
 // Files, databases and the secure store.
 import { SharedObject } from './expoCore';
-import { host, nativeError, sleep } from './phone';
+import { host, nativeError, nothing, sleep } from './phone';
 
 const { files } = host;
 export const CACHE = `${files.rootUri}/cache/`;
@@ -72,6 +72,22 @@ class FileSystemDirectory extends FileSystemPath {
   }
 }
 
+async function downloadFileAsync(
+  url: string,
+  to: FileSystemFile,
+  { headers = {} }: { headers?: Record<string, string> },
+) {
+  if (to.exists) throw nativeError('ERR_DESTINATION_ALREADY_EXISTS', 'Destination already exists');
+  const { status, bytes } = await host.fetch(
+    url,
+    { method: 'GET', headers: Object.entries(headers), redirect: 'follow' },
+    null,
+  );
+  if (status >= 300) throw nativeError('ERR_UNABLE_TO_DOWNLOAD', `response has status: ${status}`);
+  files.write(to.uri, bytes);
+  return to.uri;
+}
+
 class NativeDatabase extends SharedObject {
   readonly connection: ReturnType<typeof host.openDatabase>;
   constructor(path: string) {
@@ -101,7 +117,12 @@ class NativeStatement extends SharedObject {
   /** Both kinds of parameters come by their position. */
   async runAsync(database: NativeDatabase, values: object, blobs: object) {
     await sleep();
-    const { rows, columns, ...result } = database.connection.run(this.sql, Object.assign([], values, blobs));
+    const [, exportedTo] = /^SELECT sqlcipher_export\('(\w+)'\)$/.exec(this.sql) ?? [];
+    if (exportedTo) await database.connection.exportInto(exportedTo);
+    const { rows, columns, ...result } = database.connection.run(
+      exportedTo ? 'SELECT NULL' : this.sql,
+      Object.assign([], values, blobs),
+    );
     this.rows = Array.from(rows, (row) => Array.from(row, asBlob));
     this.columns = [...columns];
     return { ...result, firstRowValues: this.rows.shift() ?? [] };
@@ -128,6 +149,8 @@ export const storageModules = {
     cacheDirectory: CACHE,
     availableDiskSpace: 2e9,
     info: (uri: string) => ({ exists: files.stat(uri) !== undefined, isDirectory: isFolder(uri) }),
+    downloadFileAsync,
+    cancelDownloadAsync: nothing,
     FileSystemFile,
     FileSystemDirectory,
     FileSystemUploadTask: SharedObject,
