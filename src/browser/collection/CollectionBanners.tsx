@@ -38,8 +38,8 @@ function submittedText(submitted: string, id: string): string {
 }
 
 interface CollectionBannersProps {
-  /** The deaths whose own cards are on the page. */
-  shownCases: readonly CaseListRow[];
+  /** The deaths whose own cards are on the page. None while they load: a button must not vanish during its claim. */
+  shownCases: readonly CaseListRow[] | undefined;
   training: boolean;
 }
 
@@ -58,7 +58,7 @@ export function CollectionBanners({ shownCases, training }: CollectionBannersPro
   const history = ['submissionHistoryNotice', ...(isSet('submissionLocked') ? ['submissionLockedNotice'] : [])];
   const notices = isSet('superseded') ? ['supersededInterviewNotice'] : isSet('submissionHistory') ? history : [];
   const vaSid = param('readyVaSid').trim();
-  const hasOwnCard = shownCases.some(({ unique_id }) => unique_id === param('readyUniqueId'));
+  const lacksOwnCard = shownCases?.every(({ unique_id }) => unique_id !== param('readyUniqueId'));
 
   return (
     <>
@@ -79,7 +79,7 @@ export function CollectionBanners({ shownCases, training }: CollectionBannersPro
           {notices.map((key) => t(key)).join(' ')}
         </Text>
       )}
-      {isSet('canCodeNow') && !hasOwnCard && (
+      {isSet('canCodeNow') && lacksOwnCard && (
         <View style={styles.card}>
           <Note>{t('readyForCodeOnWeb')}</Note>
           {api && vaSid && isCoder(bootstrap) ? (

@@ -62,6 +62,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
   const project = projects.find(({ id }) => id === params.project)?.id;
   const { lists, deaths, refreshing, error, refresh } = useCollection(bootstrap, training, project);
   const { contexts = [], items = [] } = lists ?? {};
+  const loading = !lists && refreshing;
   const [filters, setFilters] = useState(NO_FILTERS);
   const [directOpen, setDirectOpen] = useState(false);
 
@@ -93,7 +94,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
 
   return (
     <>
-      <CollectionBanners shownCases={tab === 'deaths' ? deaths.cases : []} training={training} />
+      <CollectionBanners shownCases={loading ? undefined : tab === 'deaths' ? deaths.cases : []} training={training} />
       <CaseToolbar
         actions={actions}
         projects={projects}
@@ -115,7 +116,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
       </CaseToolbar>
       <ErrorLine>{error}</ErrorLine>
       {/* Which tab comes first depends on the drafts, so neither shows before they are known. */}
-      {!lists && refreshing ? (
+      {loading ? (
         <Note>{t('loading')}</Note>
       ) : (
         <>
