@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { Text, View } from 'react-native';
 import { AttachmentAudioPlayer } from '../capture/AttachmentAudioPlayer';
 import { Button } from '../kit/phone/phoneControls';
+import { Card } from '../kit/phone/phoneLists';
 import { useUiStyles } from '../kit/phone/ui';
 import { spacing } from '../kit/theme/theme';
 import { t } from '../language/i18n';
@@ -83,11 +84,9 @@ function Content({ path, renderImage, ...source }: LocalAttachmentMediaProps) {
   }
   const { uri, kind } = media;
   if (kind !== 'image') {
-    return (
-      <View style={{ alignSelf: 'stretch' }}>
-        <AttachmentAudioPlayer uri={uri} accessibilityLabel={t('offlineAttachedAudio')} onError={fail} />
-      </View>
-    );
+    const player = <AttachmentAudioPlayer uri={uri} accessibilityLabel={t('offlineAttachedAudio')} onError={fail} />;
+    // The player has the theme's colours, which don't show on the viewer's black.
+    return onStage ? <Card style={{ alignSelf: 'stretch', margin: spacing.md }}>{player}</Card> : player;
   }
   return renderImage ? (
     renderImage(uri)

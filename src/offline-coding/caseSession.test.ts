@@ -262,6 +262,18 @@ describe('saving', () => {
     expect((await api.getWorkspace(id, 'coding')).narrative_qa?.saved).toBeNull();
   });
 
+  test('a standalone coding is shown beside what DORIS computed, until it is revised', async () => {
+    const first = await open();
+    await code(first, { antecedent_cod: '5A11' });
+    first.close();
+    account.standalone = true;
+    const { api, revise } = await open();
+    const { final } = parseWorkspace(await api.getWorkspace(id, 'view'), 'view').assessments;
+    expect(final).toMatchObject({ conclusive_cod: '5A11', doris_code: 'CA40.Z' });
+    revise();
+    expect((await api.getWorkspace(id, 'coding')).step).toBe('initial');
+  });
+
   test('a note is kept, unless it is blank or too long', async () => {
     const { api } = await open();
     await api.saveNote(id, 'coding', 'a'.repeat(20_000));

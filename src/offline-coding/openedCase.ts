@@ -7,7 +7,7 @@ import type { DorisWorkspaceState, WorkspaceRecord } from '../coding/contracts/w
 import { draftSmartVaOptions } from '../engines/smartva/eligibility';
 import type { LocalSmartVaResult } from '../engines/smartva/resultStore';
 import type { JsonRecord } from '../lib/check';
-import { isRecord, isText } from '../lib/guards';
+import { isFilledText, isRecord, isText } from '../lib/guards';
 import { quietly } from '../lib/quietly';
 import type { DraftEnvelope } from '../model/draft';
 import { correctedNow } from '../server/phoneClock';
@@ -71,6 +71,12 @@ function dorisState({ draft, coding }: OpenedOfflineCase): DorisWorkspaceState {
   };
 }
 
+/** What DORIS computed; the coder may have chosen another cause. */
+function computedCode(coding: OfflineCodingRecord): string | undefined {
+  const code: unknown = savedCoding(coding)?.processing?.doris.result?.code;
+  return isFilledText(code) ? code : undefined;
+}
+
 /** `smartva` is the case's result, if it has a current one. */
 export function buildLocalWorkspace(
   opened: OpenedOfflineCase,
@@ -80,7 +86,7 @@ export function buildLocalWorkspace(
   const { row, coding, view, answers } = opened;
   const final = coding && {
     conclusive_cod: coding.ucod_code,
-    doris_code: coding.ucod_code,
+    doris_code: computedCode(coding) ?? coding.ucod_code,
     doris_status: coding.status,
     created_at: coding.updated_at,
   };

@@ -88,7 +88,7 @@ export function ImageViewer({ images, start, renderMedia, onClose }: ImageViewer
             <Text numberOfLines={1} style={[typography.body, sheet.label]}>
               {label}
             </Text>
-            <Text style={[typography.body, { color: ON_STAGE }]}>{`${position + 1} / ${images.length}`}</Text>
+            <Text style={[typography.body, sheet.count]}>{`${position + 1} / ${images.length}`}</Text>
           </View>
         </View>
         <View style={[sheet.bar, sheet.bottom, sides, { paddingBottom: insets.bottom + spacing.xs }]}>
@@ -124,6 +124,7 @@ const sheet = StyleSheet.create({
   bottom: { bottom: 0, paddingTop: spacing.xs },
   counter: { flex: 1, flexDirection: 'row', gap: spacing.xs },
   label: { flexShrink: 1, color: ON_STAGE },
+  count: { flexShrink: 0, color: ON_STAGE },
   controls: { flexDirection: 'row', justifyContent: 'center', gap: spacing.md },
   control: { minWidth: 48, minHeight: 48, alignItems: 'center', justifyContent: 'center' },
 });
