@@ -59,8 +59,11 @@ export class SectionBaseline {
     this.retainedUnwritten = true;
   }
 
-  /** The sections to send, and what to call once the server has them. */
-  changes(answers: Answers): { sections: Sections; acknowledge(): void } {
+  /**
+   * The sections to send, and what to call once the server has them. Until then they count as changed whatever they
+   * hold: a write whose reply was lost may have been stored.
+   */
+  beginWrite(answers: Answers): { sections: Sections; acknowledge(): void } {
     const split = splitBySection({ ...this.retained, ...answers }, this.sectionOf);
     const texts = new Map<string, string>();
     for (const name of new Set([...split.keys(), ...this.baseline.keys()])) {
@@ -68,6 +71,8 @@ export class SectionBaseline {
       if (text !== this.baseline.get(name)) texts.set(name, text);
     }
     if (this.retainedUnwritten && texts.size > 0) texts.set(OTHER_SECTION, serialise(split.get(OTHER_SECTION) ?? {}));
+
+    for (const name of texts.keys()) this.baseline.set(name, '');
 
     const sections: Sections = new Map([...texts.keys()].map((name) => [name, { ...split.get(name) }]));
     const cleared: string[] = [];

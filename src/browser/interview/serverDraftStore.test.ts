@@ -92,6 +92,17 @@ test('retries wait twice as long each time up to a minute, and not at all once t
   expect(onServer()).toEqual({ age: 61 });
 });
 
+test('an answer that is taken back after a lost reply does not count as saved', async () => {
+  const { browser, open, onServer } = await start();
+  const { store, write } = await open();
+  await write({ name: 'Ramesh' });
+  browser.server.misbehave({ method: 'PATCH', path: '*', drop: 'after' });
+  await expect(write({ name: 'Ramesh', age: 61 })).rejects.toThrow(TypeError);
+  await expect(write({ name: 'Ramesh' })).rejects.toMatchObject({ code: 'draft_stale' });
+  await store.useMyAnswers();
+  expect(onServer()).toEqual({ name: 'Ramesh' });
+});
+
 test('answers are not sent under the sign-in of somebody else', async () => {
   const { browser, open, onServer, patches } = await start();
   const { store, write } = await open();

@@ -457,7 +457,7 @@ export class ServerDraftStore {
   private async writeDraft(draft: DraftEnvelope, { overwrite, isPinOnly }: WriteOptions = {}): Promise<void> {
     const { language, definitionPin: pin, workflowTimeline: timeline, baseline } = this;
     if (overwrite) baseline.invalidate();
-    const { sections, acknowledge } = baseline.changes(draft.data);
+    const { sections, acknowledge } = baseline.beginWrite(draft.data);
     const metadata = metadataText(language, pin, timeline);
     const isNeeded = overwrite || sections.size > 0 || metadata !== this.baselineMetadata;
     if (isNeeded) {

@@ -38,10 +38,10 @@ export async function startTestDraft() {
     });
     onTestFinished(() => store.dispose());
     const loaded = await store.load(id);
-    /** Saves as the form does, and waits for the write. */
+    /** Saves as the page does: only the flush tells whether it worked. */
     async function write(data: Answers): Promise<void> {
-      const saved = store.save({ ...loaded, data });
-      await Promise.all([saved, store.flush()]);
+      store.save({ ...loaded, data }).catch(() => {});
+      await store.flush();
     }
     return { store, loaded, write };
   }
