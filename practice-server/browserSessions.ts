@@ -10,12 +10,12 @@ import { isPassword, Refused, type Rooms, SESSION_COOKIE, signedIn } from './pra
 const safePath = (text: unknown): string =>
   typeof text === 'string' && /^\/(?![/\\])/.test(text) && !/\s/.test(text) ? text : '/app/';
 
-const loginPage = (next: string, error: string) =>
+const loginPage = (next: string, error: string, identifier = '') =>
   page(
     'Sign in',
     `<form method="post" action="/vaauth/valogin">
 <input type="hidden" name="next" value="${escapeHtml(next)}">
-<label>E-mail address <input name="identifier" autocomplete="username" list="accounts" required autofocus></label>
+<label>E-mail address <input name="identifier" value="${escapeHtml(identifier)}" autocomplete="username" list="accounts" required autofocus></label>
 <datalist id="accounts">${Object.values(PRACTICE)
       .flatMap((person) => (typeof person === 'object' && 'email' in person ? [person] : []))
       .map(({ email, name }) => `<option value="${email}">${escapeHtml(name)}</option>`)
@@ -55,7 +55,7 @@ export const addBrowserSessions: Rooms = (app, practice) => {
   const cookie = (c: Context, token: string, ending = '') =>
     c.header('Set-Cookie', `${SESSION_COOKIE}=${token}; Path=/; HttpOnly; SameSite=Lax${ending}`);
 
-  app.get('/vaauth/valogin', (c) => c.html(loginPage(safePath(c.req.query('next')), '')));
+  app.get('/vaauth/valogin', (c) => c.html(loginPage(safePath(c.req.query('next')), '', c.req.query('as'))));
   app.post('/vaauth/valogin', async (c) => {
     const form = await c.req.formData();
     const user = findUser(practice, 'project', String(form.get('identifier')));

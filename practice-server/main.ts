@@ -1,6 +1,5 @@
 import { join } from 'node:path';
-import { enrolmentQr, PRACTICE } from './accounts';
-import { accounts } from './pages';
+import { PRACTICE } from './accounts';
 import { createPracticeServer } from './server';
 
 // npm start runs this. PORT, DEATHS (how many there are from the start), STATE_FILE (to keep everything) and PHONE_DIR and
@@ -17,17 +16,13 @@ const server = createPracticeServer({
 
 server.listen(PORT ? Number(PORT) : 8080).then(
   ({ origin }) => {
-    const people = accounts().map(({ signsInWith, about }) => `  ${signsInWith.padEnd(28)} ${about}`);
     console.log(
       [
+        `Start here          ${origin}/   (a way in for each role)`,
         `Phone preview       ${origin}/phone/`,
         `Browser front end   ${origin}/app/`,
-        `Practice server     ${origin}/   (accounts, codes to scan, misbehaviour)`,
         '',
-        `Password of every account: ${PRACTICE.password}`,
-        ...people,
-        '',
-        `Enrolment code: ${enrolmentQr()}`,
+        `Sign in as ${PRACTICE.interviewer.email}. Every account's password is ${PRACTICE.password}.`,
       ].join('\n'),
     );
   },

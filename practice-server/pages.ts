@@ -1,5 +1,6 @@
 import { enrolmentQr, PRACTICE, signInQr } from './accounts';
 import { anyRecord, count, fields, optional } from './checks';
+import { introduction } from './firstPage';
 import { escapeHtml, page } from './html';
 import { type Misbehaviour, misbehaviour } from './misbehave';
 import { type App, bodyOf, newSecret, notify, type Practice, Refused } from './practice';
@@ -30,14 +31,14 @@ const WHO: [keyof typeof PRACTICE, string][] = [
   ['demo', 'is known to the public demo server only'],
 ];
 
-export interface Account {
+interface Account {
   name: string;
   signsInWith: string;
   code?: string;
   about: string;
 }
 
-export const accounts = (): Account[] =>
+const accounts = (): Account[] =>
   WHO.map(([key, about]) => {
     const person = PRACTICE[key] as {
       name: string;
@@ -52,10 +53,12 @@ export const accounts = (): Account[] =>
 
 const index = () =>
   page(
-    'Practice server',
-    `<p><a href="/phone/">Phone preview</a> · <a href="/app/">Browser front end</a> ·
-<a href="/practice/codes">Codes to scan</a> · <a href="/practice/misbehaviour">Let it misbehave</a></p>
-<p>Everybody here is made up. The password is always <code>${PRACTICE.password}</code>; whoever has a code gets a password for it.</p>
+    'Tamsel',
+    `${introduction()}
+<h2>More to try</h2>
+<p><a href="/practice/codes">Codes to scan</a> · <a href="/practice/misbehaviour">Let the server misbehave</a></p>
+<details><summary>All accounts</summary>
+<p>Whoever has a code gets a password for it.</p>
 <table><tr><th>Account<th>The user …</tr>
 ${accounts()
   .map(
@@ -64,6 +67,7 @@ ${accounts()
   )
   .join('\n')}
 </table>
+</details>
 <h2>Start over</h2>
 <p>Forgets everything that was sent, and every phone.</p>
 <button data-deaths="40">With 40 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
