@@ -72,7 +72,7 @@ export async function createVaDefinitionIndex(
   const pack = packShape(source, '') as VaDefinitionsPack;
   const { buckets, definitions, codes } = pack;
   const stems = Object.keys(codes);
-  const named = [...new Set(Object.values(codes))];
+  const named = [...new Set(stems.map((stem) => codes[stem]))];
   if (stems.length !== pack.count || !stems.every((stem) => STEM_CODE.test(stem))) fail('');
   if (!named.every((key) => isText(key) && Object.hasOwn(buckets, key))) fail('');
   if ((await digest(canonicalContent(pack))) !== pack.content_sha256) fail('');
