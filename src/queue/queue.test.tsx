@@ -107,6 +107,24 @@ test('with nothing to pick but a random pool, the history shows until there is',
   await enabled('Pick case');
 });
 
+test('a refusal is still told when the queue then turns to the history', async () => {
+  const stats = { has_pick_mode: true, has_random_mode: true, pick_ready: 1, random_ready: 3 };
+  api = { ...api, getCodingStats: async () => ({ ...stats }), allocateCoding: () => Promise.reject(new ApiError(409)) };
+  render(queue());
+  const button = await enabled('Pick case');
+  stats.pick_ready = 0;
+  fireEvent.click(button);
+  await enabled('View case');
+  screen.getByRole('alert');
+});
+
+test('pick mode remembered from another account does not keep a coder from a random case', async () => {
+  queueAvailability.set('coding:COAST', { pick: true, random: false });
+  api = { ...api, getCodingAvailable: () => Promise.reject(new ApiError(403)) };
+  render(queue({ initialView: { projectId: 'COAST' } }));
+  await enabled('Start a random case');
+});
+
 test('a history that was read once opens without a network, read-only', async () => {
   const historyIdentity = { mode: 'enrolled', serverOrigin: 'https://a.example', userId: 'u' } as const;
   const db = await openTestStore();

@@ -67,10 +67,13 @@ async function reviewingPage(api: WorkspaceApi, position: QueuePosition): Promis
 
 async function availablePage(api: WorkspaceApi, position: QueuePosition): Promise<QueuePage> {
   const counting = api.getCodingStats(position.projectId);
-  const isKnownToPick = queueAvailability.get(availabilityKey('coding', position.projectId))?.pick;
-  // A project without pick mode may refuse the list.
-  if (!isKnownToPick && (await counting).has_pick_mode === false) return { stats: await counting };
-  const [stats, page] = await Promise.all([counting, api.getCodingAvailable(pagingOf(position))]);
+  const list = () => api.getCodingAvailable(pagingOf(position));
+  // Without pick mode the server may refuse the list. What is remembered may be outdated, so it only saves the wait.
+  const early = queueAvailability.get(availabilityKey('coding', position.projectId))?.pick ? list() : undefined;
+  early?.catch(() => {});
+  const stats = await counting;
+  if (stats.has_pick_mode === false) return { stats };
+  const page = await (early ?? list());
   return { stats, rows: page.forms, hasMore: page.has_more };
 }
 

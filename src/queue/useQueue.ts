@@ -51,8 +51,6 @@ function useRemembered<Value>(owner: readonly unknown[], value: Value | undefine
   return remembered;
 }
 
-const placeOf = ({ projectId, showHistory, offset }: QueuePosition) => [projectId, showHistory, offset].join('|');
-
 /** What the queue shows. A page and the check of the held case always load together. */
 export function useQueue(props: QueueProps) {
   const { api, mode, historyCache, historyIdentity, reloadKey, trainingQueue, initialView } = props;
@@ -60,7 +58,7 @@ export function useQueue(props: QueueProps) {
   const { projectId, showHistory, offset } = position;
   const isCoding = mode === 'coding';
   const [reloads, setReloads] = useState(0);
-  const [outcome, setOutcome] = useState<QueueMessage & { api: unknown; place: string }>();
+  const [outcome, setOutcome] = useState<QueueMessage & { api: unknown; projectId: string | undefined }>();
   const textOf = (error: unknown) => queueErrorText(error, trainingQueue);
 
   const inFront = useInFront();
@@ -104,7 +102,8 @@ export function useQueue(props: QueueProps) {
   }, [codingStats, mode, projectId, showHistory, move]);
 
   const cachedAt = page.data?.cachedHistoryAt;
-  const told = outcome?.api === api && outcome.place === placeOf(position) ? outcome : undefined;
+  // Not bound to the tab: the counts that follow an action may turn it, and the user's own moves clear the message.
+  const told = outcome?.api === api && outcome.projectId === projectId ? outcome : undefined;
   const loadFailure = page.error ?? (page.loading || cachedAt ? undefined : allocation.error);
   // A failed action's message outlasts the reload that follows it; a success gives way to that reload's failure.
   const message: QueueMessage | undefined = told && !told.success ? told : (loadFailure ?? told);
@@ -145,13 +144,12 @@ export function useQueue(props: QueueProps) {
     },
     clearMessage: () => setOutcome(undefined),
     succeed(text: string) {
-      setOutcome({ api, place: placeOf(position), text, success: true });
+      setOutcome({ api, projectId, text, success: true });
       reload();
     },
     failAction(error: unknown) {
-      const next = isCoding ? { ...position, ...FIRST_AVAILABLE } : position;
-      setOutcome({ api, place: placeOf(next), text: textOf(error) });
-      move(next);
+      setOutcome({ api, projectId, text: textOf(error) });
+      if (isCoding) move(FIRST_AVAILABLE);
       reload();
     },
   };
