@@ -62,7 +62,9 @@ export function WorkspaceScreen({ forcedMode, training = false }: WorkspaceScree
   const router = useRouter();
   const params = useLocalSearchParams();
   const vaSid = routeParam(params, 'vaSid')?.trim() || undefined;
-  const asked = forcedMode ?? MODES.find((name) => name === routeParam(params, 'mode'));
+  const named = MODES.find((name) => name === routeParam(params, 'mode'));
+  // "View case" of a trainee's history: opened for coding, a case that nobody holds would close at once.
+  const asked = training && vaSid && named === 'view' ? named : (forcedMode ?? named);
   /** None: the home page. */
   const mode = asked === 'view' && !vaSid ? undefined : asked;
   const { data: session, error, reload } = useFreshSession(mode);
