@@ -326,14 +326,14 @@ export const SCREEN_HELP_CONFIG = {
     bullets: [
       "Decisions: 'Needs my decision' counts the cases that wait for you.",
       "Delays: 'Overdue revisits' and 'Stuck (30 days)' count cases that are not moving.",
-      "Details: 'Case details' shows visit notes, possible duplicates and other interviews.",
+      "Details: 'View details' shows visit notes, possible duplicates and other interviews.",
       'Reasons: Give one with each decision, for those who read the case later.',
     ],
     sections: [
       section(
         'Attention Tiles and the Deaths Tab',
-        "'Needs attention' lists the cases to look at first.",
-        "'All cases' lists every death in your area.",
+        "Press a tile to list its cases; 'Total in scope' lists every death in your area.",
+        "If you interview or report deaths too, 'Needs attention' and 'All cases' switch between this list and your own.",
       ),
       section(
         'Supervisor Actions (Reopen, Duplicate, Close)',
