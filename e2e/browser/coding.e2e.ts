@@ -35,3 +35,20 @@ test("a reviewer's queue and case follow the address, and the case's photos open
   await page.keyboard.press('Escape');
   await expect(photo).toBeFocused();
 });
+
+test('a trainee reads a case that they have coded, and finds their place in it after a reload', async ({ page }) => {
+  await signIn(page, PRACTICE.trainingPending, '/training/coding');
+  await page.getByRole('button', { name: 'Pick case' }).first().click();
+  await codeWithDoris(page, PNEUMONIA);
+  await choose(page, 'My coded cases');
+  await press(page, 'View case');
+  const history = page.getByRole('heading', { name: 'Workflow history' });
+  await openCategory(page, 'General');
+  await expect(history).not.toBeInViewport();
+  await history.scrollIntoViewIfNeeded();
+  await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).some(Number))).toBe(true);
+  await page.reload();
+  await expect(history).toBeInViewport();
+  await openCategory(page, 'COD Assessment');
+  await expect(page.getByTestId('case-summary')).toBeInViewport();
+});

@@ -116,6 +116,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
 
   return (
     <WorkspaceLayout
+      identity={identity}
       workspace={workspace}
       categories={workspace.categories}
       selectedCode={selectedCode}

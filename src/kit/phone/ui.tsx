@@ -1,6 +1,14 @@
 /** The common ground of phone screens: the scaffold that every screen stands in, and what its controls share. */
 import { createContext, type ReactNode, type Ref, useEffect, useRef, useState } from 'react';
-import { AccessibilityInfo, type HostInstance, ScrollView, type ScrollViewInstance, Text, View } from 'react-native';
+import {
+  AccessibilityInfo,
+  type HostInstance,
+  ScrollView,
+  type ScrollViewInstance,
+  type ScrollViewProps,
+  Text,
+  View,
+} from 'react-native';
 import { type Edge, SafeAreaView } from 'react-native-safe-area-context';
 import { t } from '../../language/i18n';
 import { keyboardDismissMode } from '../../platform/input';
@@ -63,6 +71,9 @@ export interface ScreenProps {
   /** For content that needs more than the usual column, but not the whole window. */
   maxWidth?: number | undefined;
   scrollRef?: Ref<ScrollViewInstance> | undefined;
+  scrollEvents?:
+    | Pick<ScrollViewProps, 'onScroll' | 'scrollEventThrottle' | 'onLayout' | 'onContentSizeChange'>
+    | undefined;
 }
 
 const FULL_WIDTH = { maxWidth: '100%' } as const;
@@ -79,6 +90,7 @@ export function Screen({
   wide = false,
   maxWidth,
   scrollRef,
+  scrollEvents,
 }: ScreenProps) {
   const shell = useShell();
   const { colors } = useTheme();
@@ -112,6 +124,7 @@ export function Screen({
   const scrolling = (content: ReactNode) => (
     <ScrollView
       ref={scrollRef}
+      {...scrollEvents}
       style={[ui.mainScroll, page]}
       automaticallyAdjustKeyboardInsets
       keyboardDismissMode={keyboardDismissMode}

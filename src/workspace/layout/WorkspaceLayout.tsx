@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type HostInstance, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { WorkspaceCategory, WorkspaceRecord } from '../../coding/contracts/workspace';
+import type { WorkspaceCategory, WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
 import { useUi } from '../../kit/desk/formKit';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { SkeletonCards } from '../../kit/phone/stateViews';
@@ -15,10 +15,12 @@ import { useScrollIntoView, WorkspaceScrollContext } from '../scrollIntoView';
 import { CaseSummary } from './CaseSummary';
 import { PhoneSectionRail } from './PhoneSectionRail';
 import { type SectionListProps, SectionRows } from './SectionRows';
+import { useScrollMemory } from './useScrollMemory';
 
 const SIDEBAR_WIDTH = 300;
 
 interface WorkspaceLayoutProps {
+  identity: WorkspaceIdentity;
   workspace: WorkspaceRecord;
   categories: readonly WorkspaceCategory[];
   selectedCode: string;
@@ -37,12 +39,10 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
   const { workspace, categories, selectedCode, categoryLoading, notes, nextBlockedReason, children } = props;
   const { phone } = useUi();
   const scrollRef = useRef<ScrollViewInstance>(null);
+  const scrollEvents = useScrollMemory(scrollRef, props.identity, selectedCode);
   const list = { categories, selectedCode, onSelect: props.onSelectCategory };
   const selected = categories.find(({ code }) => code === selectedCode);
   const { deceased_name, instance_name } = workspace.case;
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another category is read from its top
-  useEffect(() => void scrollRef.current?.scrollTo({ y: 0, animated: false }), [selectedCode]);
 
   // The sidebar stands beside the screen, not inside it: turning the phone must not remount what is being typed.
   return (
@@ -54,6 +54,7 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
           headerAction={props.headerAction}
           maxWidth={props.maxWidth}
           scrollRef={scrollRef}
+          scrollEvents={scrollEvents}
         >
           <CaseSummary workspace={workspace} />
           {categoryLoading && (
