@@ -141,7 +141,6 @@ export const caseTexts = {
   state_duplicate: 'Duplicate',
   state_cancelled: 'Cancelled',
   state_completed: 'Completed',
-  state_closed: 'Closed',
   stateEmptyTitle: 'No interviews yet',
   stateEmptyHint: 'No cases on this phone yet. Pull down to refresh, or register a death.',
   stateEmptyHintRefresh: 'Connect to the internet and tap Refresh to load your cases.',

@@ -20,4 +20,5 @@ export const ownTexts = {
   queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
   queuedRefusalAction: 'Yes, record the refusal',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
+  state_closed: 'Closed',
 } as const satisfies Texts;

@@ -141,7 +141,6 @@ export const caseTexts: Translated<typeof English> = {
   state_duplicate: 'डुप्लीकेट',
   state_cancelled: 'रद्द',
   state_completed: 'पूरा',
-  state_closed: 'बंद',
   stateEmptyTitle: 'अभी कोई इंटरव्यू नहीं',
   stateEmptyHint: 'इस फ़ोन में अभी कोई केस नहीं है। ताज़ा करने के लिए नीचे खींचें, या मृत्यु दर्ज करें।',
   stateEmptyHintRefresh: 'अपने केस लाने के लिए इंटरनेट से जुड़ें और "ताज़ा करें" दबाएँ।',

@@ -17,4 +17,5 @@ export const ownTexts: Translated<typeof English> = {
   queuedRefusalMessage: 'यह दर्ज मृत्यु भेजी नहीं जाएगी। इसकी सहमति पर लिए गए इंटरव्यू का हर जवाब, रिकॉर्डिंग और फ़ोटो मिट जाएगा, चाहे इंटरव्यू पूरा हो चुका हो। यह वापस नहीं हो सकता।',
   queuedRefusalAction: 'हाँ, इनकार दर्ज करें',
   registrationChanged: 'यह दर्ज जानकारी बदल गई है। नई जानकारी देखें और अपना सुधार फिर से करें।',
+  state_closed: 'बंद',
 };
