@@ -1,11 +1,11 @@
 import { useRouter } from 'expo-router';
 import { Text } from 'react-native';
+import { useAppState } from '../app-state/appState';
 import { errorText } from '../kit/errorText';
 import { Button } from '../kit/phone/phoneControls';
 import { Notice } from '../kit/phone/phoneLists';
 import { StateView } from '../kit/phone/stateViews';
 import { useUiStyles } from '../kit/phone/ui';
-import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
 import { useLoad } from '../lib/useLoad';
 import type { AccountRecord } from '../model/account';
@@ -38,7 +38,7 @@ export function OfflineCaseList({ db, account, onOpen }: OfflineCaseListProps) {
     [db, userId, account.offline_coding_access?.join()],
     () => codeableCases(db, account),
     // A sync takes the cases that it has sent off the list.
-    { version: useShell().sync.work, errorText },
+    { version: useAppState().lockVersion, errorText },
   );
   if (error) return <Notice tone="error">{error.text}</Notice>;
   if (!cases) return <Text style={styles.muted}>Loading…</Text>;

@@ -33,7 +33,10 @@ function PhoneQueue({ account, mode, training }: { account: AccountRecord; mode:
   const [languageSaves, setLanguageSaves] = useState(0);
   const { api, request, history, isOpeningCache } = usePhoneDesk(account, mode, training ? trainingQueue : undefined);
   // Started without its cache, the queue would load twice, and offline the first time in vain.
-  if (isOpeningCache) return <Screen title="Coding queue" />;
+  // Only at the start: remounted under another screen, it would take the header's title from that one.
+  const [started, setStarted] = useState(false);
+  if (!started && isOpeningCache) return <Screen title="Coding queue" />;
+  if (!started) setStarted(true);
   // Who also interviews has the worklist for a home, so this tab is the only way to the cases on the phone.
   const codesLocally = mode === 'coding' && !training && isOrvoVariant() && canUseOfflineCoding(account);
   return (
