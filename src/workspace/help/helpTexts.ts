@@ -28,10 +28,10 @@ export const SCREEN_HELP_CONFIG = {
     ...GETTING_STARTED,
     stageBadge: 'All 5 Stages · Workspace Overview',
     title: 'Your Tamsel Workspace',
-    summary: 'Your projects, your roles in each of them, and the work that is waiting for you.',
+    summary: 'The work that is waiting for you in each of your roles, and the way to the next step.',
     bullets: [
       'Your work: Each of your roles has its own counts and a button for its next step.',
-      'Projects: Open a project to see your roles there and what they let you do.',
+      'Projects: Each role names the projects in which you have it.',
       'Menu: It lists only the pages that your roles may open.',
       'Something missing: Ask the manager of your project for the role that you need.',
     ],
