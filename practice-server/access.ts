@@ -91,7 +91,7 @@ function projectEntry(practice: Practice, user: User, project: Project) {
         org_unit_id,
         unit_name: project.units.find((unit) => unit.org_unit_id === org_unit_id)?.unit_name ?? org_unit_id,
       }),
-      ...(CODING_ROLES.includes(role) && { codes: role !== 'reviewer' }),
+      ...(CODING_ROLES.includes(role) && { codes: true }),
     })),
     sites: project.sites.map((site) => ({
       site_id: site.site_id,

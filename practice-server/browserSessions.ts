@@ -82,5 +82,9 @@ export const addBrowserSessions: Rooms = (app, practice) => {
   const TERMS = '/profile/force-password-change';
   app.get(TERMS, (c) => c.html(termsPage(signedIn(c, practice).session.csrf ?? '')));
 
+  // A real server has pages of its own for reading a case; here the front end's read-only workspace stands in.
+  for (const path of ['/coding/area/:sid', '/data-management/view/:sid']) {
+    app.get(path, (c) => c.redirect(`/app/workspace?mode=view&vaSid=${encodeURIComponent(c.req.param('sid') ?? '')}`));
+  }
   for (const path of SERVER_PAGES) app.get(path, (c) => c.html(elsewhere));
 };

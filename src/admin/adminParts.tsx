@@ -18,7 +18,7 @@ export const Card = ({ style, ...box }: BoxProps) => <View {...box} style={[useU
 
 export const Stack = ({ style, ...box }: BoxProps) => <View {...box} style={[sheet.stack, style]} />;
 
-export const SmallButton = (props: ButtonProps) => <Button kind="secondary" size="sm" {...props} />;
+export const SmallButton = (props: ButtonProps) => <Button kind="secondary" size="sm" style={sheet.small} {...props} />;
 
 export function Input({ style, ...field }: TextFieldProps) {
   const { ui } = useTheme();
@@ -91,6 +91,7 @@ export function Overlay({ layout, style, closesOnBackdrop = true, testID, childr
 
 const sheet = StyleSheet.create({
   stack: { gap: spacing.xs },
+  small: { minWidth: 56, paddingHorizontal: spacing.xs },
   input: { paddingHorizontal: spacing.sm },
   strong: { fontWeight: '600' },
   group: { gap: spacing.xxs },

@@ -42,7 +42,7 @@ export function InstituteStaffRoster(props: InstituteStaffRosterProps) {
       {notice ? (
         <Text
           role="status"
-          style={[typography.subhead, sheet.box, { backgroundColor: ui.successTint, color: ui.success }]}
+          style={[typography.subhead, sheet.box, { backgroundColor: ui.successTint, color: ui.foreground }]}
         >
           {notice}
         </Text>

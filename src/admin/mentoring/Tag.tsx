@@ -6,7 +6,7 @@ export function Tag({ label, tone = 'plain' }: { label: string; tone?: 'plain' |
   const [backgroundColor, color] = {
     plain: [ui.muted, ui.foreground],
     accent: [ui.primaryTint, ui.primary],
-    success: [ui.successTint, ui.success],
+    success: [ui.success, ui.card],
     warning: [ui.attentionTint, ui.warningText],
   }[tone];
   return <Text style={[typography.caption, sheet.tag, { backgroundColor, color }]}>{label}</Text>;

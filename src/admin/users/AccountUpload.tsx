@@ -106,8 +106,8 @@ function ImportRows({ rows }: { rows: readonly ImportRow[] }) {
     );
   }
   const columns = [
-    { key: 'row', title: '#', width: 32, numeric: true },
-    { key: 'name', title: t('usersColName'), rowHeader: true },
+    { key: 'row', title: '#', width: 32, numeric: true, rowHeader: true },
+    { key: 'name', title: t('usersColName') },
     { key: 'email', title: t('email') },
     { key: 'phone', title: t('usersGridPhone') },
     { key: 'status', title: t('usersColStatus') },

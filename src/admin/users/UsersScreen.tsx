@@ -28,6 +28,8 @@ import { type UserList, useUserList } from './useUserList';
 
 const THREE_CARDS_FROM = 1200;
 
+const cardId = ({ user_id }: Account) => `user-card-${user_id}`;
+
 export function UsersScreen() {
   const { bootstrap } = useAppState();
   return bootstrap ? <Users bootstrap={bootstrap} /> : <WebShell title={t('usersTitle')} />;
@@ -49,6 +51,12 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
   function select(user: UserListItem) {
     setSelected(user);
     scroll.current?.scrollTo({ y: 0, animated: false });
+  }
+
+  function backFrom(user: UserListItem) {
+    setSelected(undefined);
+    // Once the cards are back; the focus also scrolls a long list to where it was left.
+    requestAnimationFrame(() => document.getElementById(cardId(user))?.focus());
   }
 
   const summaryOf = (user: UserListItem, onStatus?: () => void) => {
@@ -91,7 +99,7 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
           wide={wide}
           canManage={isAdmin || access.roles.includes('data_manager')}
           summary={summaryOf(selected)}
-          onBack={() => setSelected(undefined)}
+          onBack={() => backFrom(selected)}
         />
       ) : (
         <UserCards
@@ -137,7 +145,7 @@ function UserCards({ list, wide, onSelect, summaryOf }: UserCardsProps) {
   const perRow = width >= THREE_CARDS_FROM ? 3 : wide ? 2 : 1;
   return (
     <>
-      <Card>
+      <View style={wide ? styles.card : sheet.column}>
         <Row>
           <Input
             accessibilityLabel={t('usersSearchLabel')}
@@ -150,13 +158,17 @@ function UserCards({ list, wide, onSelect, summaryOf }: UserCardsProps) {
           <FiltersButton count={activeFilterCount(filters)} expanded={sheetOpen} onPress={() => setSheetOpen(true)} />
         </Row>
         <QuickChips filters={filters} onChange={list.change} />
-      </Card>
+      </View>
       <PagedUsers pages={pages}>
         <View role="list" style={sheet.cards}>
           {pages.users.map((user) => (
             <View key={user.user_id} role="listitem" style={[sheet.cell, { width: `${100 / perRow}%` }]}>
               <Card testID="user-card" style={sheet.card}>
-                <Touchable accessibilityLabel={t('usersOpenCard', { name: user.name })} onPress={() => onSelect(user)}>
+                <Touchable
+                  id={cardId(user)}
+                  accessibilityLabel={t('usersOpenCard', { name: user.name })}
+                  onPress={() => onSelect(user)}
+                >
                   <Text style={styles.headline}>{user.name}</Text>
                   <Note>{contactLine(user)}</Note>
                   <Line>{statusLineWithDevices(user)}</Line>

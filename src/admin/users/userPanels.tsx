@@ -2,7 +2,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { ErrorLine, Note } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
-import { Row, useUiStyles } from '../../kit/phone/ui';
+import { useUiStyles } from '../../kit/phone/ui';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { formatWhen } from '../../language/dateText';
 import { t } from '../../language/i18n';
@@ -53,7 +53,7 @@ interface UserActionsProps {
 export function UserActions({ user, open, onToggle, onIssue, onStatus, onQr }: UserActionsProps) {
   const { name } = user;
   return (
-    <Row>
+    <View style={sheet.actions}>
       <SmallButton label={t(open ? 'usersHideActivity' : 'usersActivity')} expanded={open} onPress={onToggle} />
       <EnrolmentButton user={user} onPress={onIssue} />
       {onStatus && (
@@ -62,7 +62,7 @@ export function UserActions({ user, open, onToggle, onIssue, onStatus, onQr }: U
       {signInQrCandidate(user) && (
         <SmallButton label={t('usersQr')} accessibilityLabel={t('usersQrFor', { name })} onPress={onQr} />
       )}
-    </Row>
+    </View>
   );
 }
 
@@ -122,6 +122,7 @@ export function UserPlacement({ request, user: { user_id, name } }: UserPanelPro
 }
 
 const sheet = StyleSheet.create({
+  actions: { flexDirection: 'row', flexWrap: 'wrap', gap: 6 },
   activity: { gap: spacing.xs },
   tiles: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.xs },
   tile: { flex: 1, minWidth: 120, padding: spacing.xs, borderWidth: 1, borderRadius: radius.md },

@@ -1,0 +1,55 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { MentorView } from './MentorViewScreen';
+import { EMPTY_STAFF_FORM, type StaffForm, validateStaffForm } from './mentoringRules';
+
+const FORM = {
+  ...EMPTY_STAFF_FORM,
+  name: ' Ila ',
+  email: 'Ila@x.example ',
+  emailConfirm: ' ila@X.example',
+  selectedLanguages: ['hindi'],
+};
+
+test.each<[Partial<StaffForm>, string]>([
+  [{ name: ' ', email: '' }, 'Full Name is required.'],
+  [{ email: '', emailConfirm: '' }, 'Email is required.'],
+  [{ emailConfirm: 'uma@x.example' }, 'Email confirmation does not match.'],
+  [{ selectedLanguages: [] }, 'At least one coding language must be selected.'],
+  [{ phone: '+91 9000000001' }, 'Enter a valid 10-digit mobile number.'],
+])('an invitation with %j is refused', (change, error) => {
+  expect(validateStaffForm({ ...FORM, ...change }, 2)).toEqual({ error });
+});
+
+test('an invitation is sent tidied, without its empty fields', () => {
+  const email = 'ila@x.example';
+  expect(validateStaffForm({ ...FORM, phone: '90000-000 01', selectedLanguages: [] }, 0)).toStrictEqual({
+    email,
+    payload: { name: 'Ila', email, email_confirm: email, languages: [], phone: '9000000001' },
+  });
+});
+
+test('the late coder table of another period is dropped', async () => {
+  const waiting = new Map<string, (body: object) => void>();
+  vi.stubGlobal(
+    'fetch',
+    (url: unknown) =>
+      new Promise((resolve) =>
+        waiting.set(String(url).split(/[/=]/).at(-1) ?? '', (body) => resolve(Response.json(body))),
+      ),
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  async function answer(ending: string, body: object) {
+    await vi.waitUntil(() => waiting.has(ending), { interval: 1 });
+    await act(async () => {
+      waiting.get(ending)?.(body);
+      await new Promise((resolve) => setTimeout(resolve));
+    });
+  }
+
+  render(<MentorView csrf={{ header: 'X-CSRFToken', token: 't' }} userId="1" />);
+  await answer('districts', { districts: [{ district_id: 'north' }] });
+  fireEvent.click(await screen.findByRole('tab', { name: 'Last 30 days' }));
+  await answer('30d', { coders: [{ label: 'Current' }] });
+  await answer('all', { coders: [{ label: 'Late' }] });
+  expect(screen.getByTestId('mentor-coder').textContent).toMatch(/^Current/);
+});

@@ -1,0 +1,120 @@
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { ApiError } from '../../model/errors';
+import type { Transport } from '../adminRequest';
+import { AccountUpload } from './AccountUpload';
+import { GrantGrid } from './GrantGrid';
+import { SignInQrDialog } from './SignInQrDialog';
+import type { GridUser } from './userRecords';
+
+/** A server whose replies the test gives, in any order. */
+function slowServer() {
+  const calls: { path: string; json: unknown; settle: (reply: object) => void }[] = [];
+  const request: Transport = (path, options) =>
+    new Promise((resolve, reject) => {
+      const settle = (reply: object) => (reply instanceof Error ? reject(reply) : resolve({ ...reply }));
+      calls.push({ path, json: options?.json, settle });
+    });
+  return { request, calls, answer: (at: number, reply: object) => act(async () => calls[at]?.settle(reply)) };
+}
+
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+const box = (name: string) => screen.getByRole('checkbox', { name });
+const user = (name: string, ...roles: string[]): GridUser => ({
+  user_id: name,
+  name,
+  active: true,
+  enrolment: { status: 'none' },
+  grants: roles.map((role) => ({ role, project_id: 'A', unit: 'project' })),
+});
+
+describe('the grant grid', () => {
+  async function openGrid(total = 1) {
+    const server = slowServer();
+    const projects = ['A', 'B'].map((id) => ({ project_id: id, project_name: id }));
+    render(<GrantGrid request={server.request} projects={projects} wide onIssue={() => {}} />);
+    await press('Filter: A');
+    const options = { units: [{ key: 'unit:7', label: 'Block' }], cadres: [{ cadre_id: 'n', cadre_name: 'Nurse' }] };
+    await server.answer(0, { users: [user('Ila', 'coder')], total, options });
+    return server;
+  }
+  const names = () => screen.getAllByRole('rowheader').map((cell) => cell.textContent);
+
+  test("a save that arrives after the project was changed stays out of the other project's row", async () => {
+    const { answer } = await openGrid();
+    await press('Edit access for Ila');
+    await press('Save changes for Ila');
+    await press('Filter: B');
+    await answer(2, { users: [user('Ila')], total: 1 });
+    await answer(1, { user: user('Ila', 'coder') });
+    expect(box('Code for Ila').getAttribute('aria-checked')).toBe('false');
+  });
+
+  test('after a failed first page, "Show more" replaces the rows of the old filter', async () => {
+    const { calls, answer } = await openGrid(3);
+    await press('Filter: Inactive');
+    await answer(1, new TypeError('offline'));
+    expect(names()).toEqual(['Ila']);
+    await press('Show more');
+    await answer(2, { users: [user('Uma')], total: 2 });
+    await press('Show more');
+    await answer(3, { users: [user('Ved')], total: 2 });
+    expect(calls.slice(2).map(({ path }) => path.split('inactive')[1])).toEqual(['&limit=50', '&limit=50&offset=1']);
+    expect(names()).toEqual(['Uma', 'Ved']);
+  });
+
+  test('a save sends the roles in column order, and no cadre that is out of sight', async () => {
+    const { calls, answer } = await openGrid(2);
+    await press('Edit access for Ila');
+    for (const chip of ['Block', 'Nurse', 'Whole project']) await press(`Filter: ${chip}`);
+    fireEvent.click(box('Report for Ila'));
+    await press('Save changes for Ila');
+    expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['death_reporter', 'coder'] });
+
+    // A page that was on its way meanwhile does not bring the old record back.
+    await press('Show more');
+    await answer(1, { user: { ...user('Ila'), name: 'Ila Naya' } });
+    await answer(2, { users: [user('Uma')], total: 2 });
+    expect(names()).toEqual(['Ila Naya', 'Uma']);
+  });
+});
+
+test('a file whose preview failed cannot be applied', async () => {
+  const { request, answer } = slowServer();
+  render(<AccountUpload request={request} pickFile={async () => ({ filename: 'a.csv', content: '' })} />);
+  const apply = () => screen.queryByRole('button', { name: 'Create 1 account(s)' });
+  await press('Choose file');
+  await answer(0, { rows: [{ row: 2, name: 'Ila', status: 'new' }], counts: { new: 1, exists: 0, invalid: 0 } });
+  expect(apply()).not.toBeNull();
+  await press('Choose file');
+  await answer(1, new TypeError('offline'));
+  expect(screen.getByTestId('upload-row').textContent).toContain('Ila');
+  expect(apply()).toBeNull();
+});
+
+describe('the sign-in QR dialog', () => {
+  async function openDialog(earlier: object) {
+    const server = slowServer();
+    render(<SignInQrDialog request={server.request} user={user('Ila', 'coder')} onClose={() => {}} />);
+    await server.answer(1, earlier);
+    return server;
+  }
+
+  test('a shown code is cleared when its time is up, and the one it replaced does not come back', async () => {
+    vi.useFakeTimers({ toFake: ['Date', 'setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { answer } = await openDialog({ items: [{ status: 'pending' }] });
+    screen.getByText(/already pending/);
+    await press('Show on screen');
+    await answer(2, { code: 'secret', qr_png: '', expires_at: new Date(Date.now() + 2000).toISOString() });
+    screen.getByText(/Expires in 0:00:02/);
+    act(() => void vi.advanceTimersByTime(2000));
+    screen.getByText(/has expired and was cleared/);
+    expect(screen.queryByText(/secret|already pending/)).toBeNull();
+  });
+
+  test('an account that cannot be managed gets no buttons', async () => {
+    await openDialog(new ApiError(404, 'not_found'));
+    screen.getByText("You cannot manage this person's sign-in QR.");
+    expect(screen.queryByText('Show on screen')).toBeNull();
+  });
+});
