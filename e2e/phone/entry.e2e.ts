@@ -1,20 +1,12 @@
 // Every way into an account on the phone, and the ways out of it.
 import type { Page } from '@playwright/test';
 import { enrolmentQr, PRACTICE, signInQr } from '../../practice-server/accounts';
-import { choosePin, expect, field, PIN, press, restart, startPhone, test, typePin } from './phone';
+import { choosePin, expect, field, PIN, press, restart, showToCamera, startPhone, test, typePin } from './phone';
 
 const { interviewer, colleague, severalProjects, deviceLimit, newcomer, password } = PRACTICE;
 
 const text = (page: Page, words: string | RegExp) => page.getByText(words);
 const atHome = (page: Page) => page.waitForURL('**/worklist*');
-
-async function showToCamera(page: Page, code: string): Promise<void> {
-  await press(page, /^Scan your enrolment QR/);
-  await press(page, 'Allow camera to scan the QR code');
-  await press(page, 'While using the app');
-  await expect(page.getByLabel('Camera')).toBeVisible();
-  await page.evaluate((shown) => window.phone.scan(shown), code);
-}
 
 /** Enrols with address and password, up to the question for a PIN. */
 async function signInWithPassword(page: Page, email: string): Promise<void> {

@@ -90,6 +90,15 @@ export const restart = (page: Page): Promise<void> => page.evaluate(() => window
 export const setNetwork = (page: Page, network: 'online' | 'offline'): Promise<void> =>
   page.evaluate((wanted) => window.phone.set({ network: wanted }), network);
 
+/** From the first screen: lets the phone scan a QR code with this text. */
+export async function showToCamera(page: Page, code: string): Promise<void> {
+  await press(page, /^Scan your enrolment QR/);
+  await press(page, 'Allow camera to scan the QR code');
+  await press(page, 'While using the app');
+  await expect(page.getByLabel('Camera')).toBeVisible();
+  await page.evaluate((shown) => window.phone.scan(shown), code);
+}
+
 /** Types a PIN into the six boxes under that label, as a keyboard would. */
 export async function typePin(page: Page, pin: string, label = 'PIN'): Promise<void> {
   await page.getByRole('textbox', { name: `${label} 1 / 6`, exact: true }).focus();
