@@ -29,14 +29,19 @@ export interface Reader {
   seesPeople(place: Place): boolean;
 }
 
-/** Who is asking, if they hold one of the roles somewhere. An administrator holds them everywhere. */
-export function readerOf(c: Context, practice: Practice, roles: Role[]): Reader {
-  const { user } = atWork(c, practice);
+/** Where the user holds one of the roles. An administrator holds them everywhere. */
+export function grantedProjects(practice: Practice, user: User, roles: Role[]): Project[] {
   const isGranted = ({ project_id }: Project) =>
     user.is_admin || user.grants.some((grant) => grant.project_id === project_id && roles.includes(grant.role));
-  const projects = [...practice.state.projects.values()].filter(
+  return [...practice.state.projects.values()].filter(
     (project) => project.host === user.host && !project.training && isGranted(project),
   );
+}
+
+/** Who is asking, if they hold one of the roles somewhere. */
+export function readerOf(c: Context, practice: Practice, roles: Role[]): Reader {
+  const { user } = atWork(c, practice);
+  const projects = grantedProjects(practice, user, roles);
   if (projects.length === 0) throw new Refused(403, 'forbidden');
   const holds = (wanted: Role[]) => (place: Place) => {
     const project = projects.find(({ project_id }) => project_id === place.project_id);
