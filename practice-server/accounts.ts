@@ -34,6 +34,9 @@ export const PRACTICE = {
   busyCoder: person('1020', 'Dr Neel Misal', 'neel@practice.example'),
   /** Held the interviews that have no registered death. */
   surveyor: person('1021', 'Bina Nidarshan', 'bina@practice.example'),
+  dataManager: person('1031', 'Ishita Nidarshan', 'ishita@practice.example'),
+  /** Reads the flat project's data, without anybody's name. */
+  viewer: person('1032', 'Vikram Misal', 'vikram@practice.example'),
   /** Has no password yet: signs in with `signInCode`. */
   newcomer: { ...person('1016', 'Tara Misal', 'tara@practice.example'), signInCode: 'PRAC-T2CE' },
   /** Has no e-mail address: signs in with the number and the code of six digits. */

@@ -24,6 +24,8 @@ const WHO: [keyof typeof PRACTICE, string][] = [
   ['trainingPending', 'has a training waiting'],
   ['mentor', 'belongs to a mentoring institution'],
   ['administrator', 'administers'],
+  ['dataManager', 'manages the data of four projects'],
+  ['viewer', "reads one project's data, without names"],
   ['newcomer', 'has no password yet, only a sign-in code'],
   ['mobileOnly', 'signs in with a mobile number and a code'],
   ['emailUnverified', 'has not confirmed the e-mail address'],

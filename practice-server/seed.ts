@@ -3,6 +3,7 @@ import type { CodingSettings, ProjectMode } from './coding/caseWork';
 import { hashPassword, type Practice, sha256 } from './practice';
 import { seedDeaths } from './seedDeaths';
 import { INSTRUMENT_VERSION } from './seeds/interviews';
+import { seedOdk } from './seeds/odk';
 import type { Gate, Grant, IdentifierType, Project, Role, Site, Unit, User } from './state';
 import { seedSupervision } from './supervision/seed';
 
@@ -205,6 +206,8 @@ function users(): User[] {
       job_title: 'Professor of Community Medicine',
     }),
     user(PRACTICE.administrator, manages, { is_admin: true }),
+    user(PRACTICE.dataManager, everywhere('data_manager')),
+    user(PRACTICE.viewer, grants(flat, 'collaborator')),
     user(PRACTICE.emailUnverified, collects, { email_unverified: true }),
     user(PRACTICE.withoutGrant, []),
     user(PRACTICE.newcomer, collects, { terms_required: true }),
@@ -258,4 +261,5 @@ export function seed(practice: Practice, deaths: number): void {
   seedPhones(practice);
   seedDeaths(practice, deaths);
   seedSupervision(practice, deaths);
+  seedOdk(practice, deaths);
 }

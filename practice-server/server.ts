@@ -24,9 +24,15 @@ import { addHome } from './home';
 import { addMe } from './me';
 import { createMisbehaviour, Dropped, type Misbehaviour } from './misbehave';
 import { addAccountImport } from './office/accountImport';
+import { addAreas } from './office/areas';
+import { addCaseLists } from './office/caseLists';
+import { addCauseTables } from './office/causeTables';
 import { addCredentials } from './office/credentials';
+import { addDataExports } from './office/dataExports';
+import { addDataManagement } from './office/dataManagement';
 import { addMentoring } from './office/mentoring';
 import { addOrganization } from './office/organization';
+import { addUpstreamChanges } from './office/upstreamChanges';
 import { addUsers } from './office/users';
 import { addPages } from './pages';
 import { type Practice, Refused } from './practice';
@@ -87,6 +93,12 @@ const ROOMS = [
   addBrowserDrafts,
   addBrowserIntake,
   addMentoring,
+  addAreas,
+  addCaseLists,
+  addDataManagement,
+  addDataExports,
+  addCauseTables,
+  addUpstreamChanges,
   addUsers,
   addCredentials,
   addAccountImport,

@@ -28,7 +28,9 @@ export const MentorViewScreen = deferred(
 export const MentoringScreen = deferred(
   async () => (await import('../admin/mentoring/MentoringScreen')).MentoringScreen,
 );
-export const StatisticsScreen = ComingLater;
+export const StatisticsScreen = deferred(
+  async () => (await import('../reports/statistics/StatisticsScreen')).StatisticsScreen,
+);
 export const UsersScreen = deferred(async () => (await import('../admin/users/UsersScreen')).UsersScreen);
 export const WithdrawnCasesScreen = deferred(
   async () => (await import('../browser/supervision/WithdrawnCasesScreen')).WithdrawnCasesScreen,

@@ -14,6 +14,7 @@ import { lifecycle } from '../../platform/lifecycle';
 import { abortClientRequests, requestClientJson } from '../../server/api';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import type { BootstrapResult, ClientBootstrap } from '../../server/browser/intakeRequests';
+import { clearStatsCache } from '../../server/browser/statsCache';
 import { syncUiPacks } from '../../server/uiPacks';
 import { stableAccessJson } from '../../server/variant';
 import { loadBrowserSession } from './browserSession';
@@ -79,6 +80,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
   function endSession(): Partial<SessionView> {
     abortClientRequests();
     clearIdentifierTypeCache();
+    clearStatsCache();
     definitions.clear();
     servedProjects.clear();
     cursor = { after: 0, caughtUp: false };

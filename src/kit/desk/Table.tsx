@@ -6,6 +6,8 @@ import { PAGE_FONT_FAMILY } from '../theme/webPalette';
 export interface TableColumn {
   key: string;
   title: string;
+  /** Only screen readers get the title, as above a column of buttons. */
+  titleHidden?: boolean | undefined;
   /** Points, or a share such as "20%". */
   width?: number | string | undefined;
   /** Right-aligned, with digits of equal width. */
@@ -44,6 +46,8 @@ function layoutOf(columns: readonly TableColumn[], { ui, typography: { subhead, 
     head: { borderTop: 0, fontSize: caption.fontSize, fontWeight: 600, color: ui.mutedForeground },
     sort: { padding: 0, border: 0, background: 'none', font: 'inherit', color: 'inherit', cursor: 'pointer' },
     selected: { background: ui.primaryTint },
+    warning: { background: ui.warning, color: ui.warningForeground, boxShadow: `inset 3px 0 ${ui.warningBorder}` },
+    hidden: { display: 'block', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
     below: { padding: `0 ${spacing.sm}px ${spacing.sm}px` },
   } satisfies Record<string, CSSProperties>;
   return { columns, cells, ...styles };
@@ -73,7 +77,7 @@ export function Table({ label, columns, sort, onSort, minWidth, testID, children
       <table aria-label={label} data-testid={testID} style={{ ...layout.table, minWidth }}>
         <thead>
           <tr>
-            {columns.map(({ key, title, width, sortable, sortLabel }, at) => {
+            {columns.map(({ key, title, titleHidden, width, sortable, sortLabel }, at) => {
               const direction = sort?.key === key ? sort.direction : undefined;
               return (
                 <th
@@ -88,7 +92,7 @@ export function Table({ label, columns, sort, onSort, minWidth, testID, children
                       {direction && <span aria-hidden>{direction === 'asc' ? '\u00a0▲' : '\u00a0▼'}</span>}
                     </button>
                   ) : (
-                    title
+                    <span style={titleHidden ? layout.hidden : undefined}>{title}</span>
                   )}
                 </th>
               );
@@ -107,15 +111,17 @@ export interface TableRowProps {
   /** Spans all columns under the cells, such as the row's editor. */
   below?: ReactNode;
   selected?: boolean | undefined;
+  /** Tinted, with an edge. A cell must say why. */
+  warning?: boolean | undefined;
   id?: string | undefined;
   testID?: string | undefined;
 }
 
-export function TableRow({ cells, below, selected = false, id, testID }: TableRowProps) {
+export function TableRow({ cells, below, selected = false, warning, id, testID }: TableRowProps) {
   const layout = useContext(LayoutContext);
   if (!layout) throw new Error('TableRow must be used inside Table');
   return (
-    <tbody id={id} data-testid={testID} style={selected ? layout.selected : undefined}>
+    <tbody id={id} data-testid={testID} style={selected ? layout.selected : warning ? layout.warning : undefined}>
       <tr aria-current={selected || undefined}>
         {layout.columns.map(({ key, rowHeader }, at) => {
           const Cell = rowHeader ? 'th' : 'td';

@@ -1,68 +1,29 @@
-/** The data-management view as the page's address holds it, and the vocabulary that its controls share. */
+/** The data-management view as the page's address holds it. */
 import { quietly } from '../../lib/quietly';
 import { type RouteParams, routeParam } from '../../shell/navigation';
-import type { DmKpi, DmSubmissionRow } from './dataRequests';
+import type { DmSubmissionRow } from './dataRequests';
+import {
+  AGE_GROUPS,
+  COUNT_KEYS,
+  DATE_FIELDS,
+  type DataCard,
+  type DataFilters,
+  DEFAULT_ODK_SYNC,
+  DEFAULT_SIZE,
+  DEFAULT_SORT,
+  EXPORT_KEYS,
+  FILTER_KEYS,
+  type FilterKey,
+  MAX_SEARCH_LENGTH,
+  ODK_STATUSES,
+  ODK_SYNC_VALUES,
+  PAGE_SIZES,
+  SMARTVA_VALUES,
+  SORT_FIELDS,
+  type SortField,
+  WORKFLOW_VALUES,
+} from './dataVocabulary';
 
-export const COUNT_KEYS = [
-  'project',
-  'site',
-  'date_from',
-  'date_to',
-  'odk_status',
-  'smartva',
-  'age_group',
-  'gender',
-  'odk_sync',
-  'workflow',
-] as const;
-export const EXPORT_KEYS = ['search', ...COUNT_KEYS] as const;
-export const FILTER_KEYS = [...EXPORT_KEYS, 'visit_note', 'org_unit'] as const;
-export type FilterKey = (typeof FILTER_KEYS)[number];
-/** An empty value is no filter. `odk_sync` is never empty. */
-export type DataFilters = Record<FilterKey, string>;
-
-export const ODK_STATUSES = ['hasIssues', 'approved', 'no_review_state'];
-export const SMARTVA_VALUES = ['available', 'missing', 'failed'];
-export const AGE_GROUPS = ['neonate', 'child', '15_49y', '50_64y', '65_plus', 'unknown'];
-export const ODK_SYNC_VALUES = ['in_sync', 'missing_in_odk', 'all'];
-export const WORKFLOW_GROUPS = ['pending_coding', 'coded'];
-export const WORKFLOW_STATES = [
-  'attachment_sync_pending',
-  'ready_for_coding',
-  'smartva_pending',
-  'screening_pending',
-  'coding_in_progress',
-  'coder_step1_saved',
-  'not_codeable_by_coder',
-  'coder_finalized',
-  'reviewer_eligible',
-  'reviewer_coding_in_progress',
-  'reviewer_finalized',
-  'finalized_upstream_changed',
-  'sent_back_for_revision',
-  'not_codeable_by_data_manager',
-  'consent_refused',
-];
-export const WORKFLOW_VALUES = [...WORKFLOW_GROUPS, ...WORKFLOW_STATES];
-
-export const SORT_FIELDS = [
-  'va_uniqueid_masked',
-  'project_id',
-  'site_id',
-  'workflow_state',
-  'va_dmreview_createdat',
-  'va_submission_date',
-  'coded_on',
-  'coded_by',
-] as const;
-export type SortField = (typeof SORT_FIELDS)[number];
-export const DATE_FIELDS: readonly string[] = ['va_submission_date', 'coded_on', 'va_dmreview_createdat'];
-
-export const PAGE_SIZES = [10, 25, 50, 100];
-export const DEFAULT_SIZE = 25;
-export const DEFAULT_SORT = { field: 'va_submission_date', dir: 'desc' } as const;
-export const DEFAULT_ODK_SYNC = 'in_sync';
-export const MAX_SEARCH_LENGTH = 200;
 const MAX_PAGE = 100_000;
 
 export interface DataQuery {
@@ -187,26 +148,6 @@ export function sortBy(query: DataQuery, field: SortField): DataQuery {
 }
 
 // Cards
-
-export interface DataCard {
-  key: string;
-  count: Extract<keyof DmKpi, `${string}_submissions`>;
-  filter?: Partial<DataFilters>;
-}
-
-export const CARDS: readonly DataCard[] = [
-  { key: 'total', count: 'total_submissions' },
-  { key: 'pending', count: 'pending_submissions', filter: { workflow: 'pending_coding' } },
-  { key: 'smartvaPending', count: 'smartva_pending_submissions', filter: { workflow: 'smartva_pending' } },
-  { key: 'coded', count: 'coded_submissions', filter: { workflow: 'coded' } },
-  { key: 'upstream', count: 'revoked_submissions', filter: { workflow: 'finalized_upstream_changed' } },
-  { key: 'attention', count: 'odk_has_issues_submissions', filter: { odk_status: 'hasIssues' } },
-  { key: 'notCodeable', count: 'flagged_submissions', filter: { workflow: 'not_codeable_by_data_manager' } },
-  { key: 'notAnalysable', count: 'not_analysable_submissions', filter: { workflow: 'consent_refused' } },
-  { key: 'missingOdk', count: 'missing_in_odk_submissions', filter: { odk_sync: 'missing_in_odk' } },
-  { key: 'smartvaMissing', count: 'smartva_missing_submissions', filter: { smartva: 'missing' } },
-  { key: 'smartvaFailed', count: 'smartva_failed_submissions', filter: { smartva: 'failed' } },
-];
 
 export const cardActive = ({ filter }: DataCard, filters: DataFilters): boolean =>
   !!filter && Object.entries(filter).every(([key, value]) => filters[key as FilterKey] === value);

@@ -1,23 +1,12 @@
 /** The requests of the data-management page. Replies are not checked, so their types leave nearly everything optional. */
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
+import { type CountField, EXPORT_KINDS, type ExportKind } from './dataVocabulary';
 
 type Params = Readonly<Record<string, string>>;
 type Loose<Shape> = { [Key in keyof Shape]?: Shape[Key] | null };
 type Counts<Name extends string> = Partial<Record<Name, number>>;
 
-export interface DmKpi
-  extends Counts<`${
-    | 'total'
-    | 'pending'
-    | 'smartva_pending'
-    | 'coded'
-    | 'revoked'
-    | 'odk_has_issues'
-    | 'flagged'
-    | 'not_analysable'
-    | 'missing_in_odk'
-    | 'smartva_missing'
-    | 'smartva_failed'}_submissions`> {
+export interface DmKpi extends Counts<CountField> {
   not_analysable_by_reason?: Counts<'refused' | 'respondent_unavailable' | 'partially_completed'>;
   workflow_counts?: Record<string, number>;
 }
@@ -182,15 +171,6 @@ const deciding = (decision: string) => (request: WebWorkspaceTransport, sid: str
 export const acceptUpstreamChange = deciding('accept-upstream-change');
 export const rejectUpstreamChange = deciding('reject-upstream-change');
 export const cancelRevisionRequest = deciding('cancel-revision-request');
-
-export const EXPORT_KINDS = {
-  data: 'submissions/export.csv',
-  coded_cod_snapshot: 'submissions/export-coded-cod-snapshot.csv',
-  smartva_input: 'submissions/export-smartva-input.csv',
-  smartva_results: 'submissions/export-smartva-results.csv',
-  smartva_likelihoods: 'submissions/export-smartva-likelihoods.csv',
-} as const;
-export type ExportKind = keyof typeof EXPORT_KINDS;
 
 export const dmExportUrl = (kind: ExportKind, params: Params): string =>
   `${DATA}/${EXPORT_KINDS[kind]}${dmQuery(params)}`;

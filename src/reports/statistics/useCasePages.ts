@@ -1,0 +1,63 @@
+import { useEffect, useState } from 'react';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { useLatest } from '../../lib/useLatest';
+import { followStats, peekStats } from '../../server/browser/statsCache';
+import { type CaseListPage, casesEntry, listCases, type Query, type Transport } from './areaRequests';
+
+/** The cases of a query: the first page through the cache, further ones on request. `query` needs no memoising. */
+export function useCasePages(transport: Transport, query: Query) {
+  const entry = casesEntry(transport, query);
+  const { key } = entry;
+  const [held, setHeld] = useState<{ key: string; page: CaseListPage }>();
+  const [error, setError] = useState('');
+  // Not shared with the first page, whose refresh may arrive meanwhile and must not free the button.
+  const [loadingMore, setLoadingMore] = useState(false);
+  const [retries, setRetries] = useState(0);
+  const latest = useLatest();
+  const page = held?.key === key ? held.page : peekStats(entry);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; `retries` only triggers
+  useEffect(() => {
+    const isCurrent = latest.start();
+    let delivered = false;
+    setError('');
+    setLoadingMore(false);
+    const deliver = (first: CaseListPage) => {
+      const isRefresh = delivered;
+      delivered = true;
+      // A refresh does not take away the pages that the user has added.
+      setHeld((before) =>
+        isRefresh && before && before.page.cases.length > first.cases.length ? before : { key, page: first },
+      );
+    };
+    void followStats(
+      entry,
+      (first) => isCurrent() && deliver(first),
+      (cause) => isCurrent() && setError(browserErrorText(cause)),
+    );
+    return latest.cancel;
+  }, [transport, key, retries]);
+
+  async function loadMore(): Promise<void> {
+    const cursor = page?.next_cursor;
+    if (!cursor || loadingMore) return;
+    const isCurrent = latest.watch();
+    setLoadingMore(true);
+    setError('');
+    try {
+      const { cases, next_cursor } = await listCases(transport, { ...query, cursor });
+      if (!isCurrent()) return;
+      setHeld((before) =>
+        before?.page.next_cursor === cursor
+          ? { key, page: { ...before.page, cases: [...before.page.cases, ...cases], next_cursor } }
+          : before,
+      );
+    } catch (cause) {
+      if (isCurrent()) setError(browserErrorText(cause));
+    } finally {
+      if (isCurrent()) setLoadingMore(false);
+    }
+  }
+
+  return { page, error, loadingMore, loadMore, retry: () => setRetries(retries + 1) };
+}

@@ -1,0 +1,36 @@
+import { useEffect, useState } from 'react';
+import { browserErrorText } from '../../kit/browserErrorText';
+import { useLatest } from '../../lib/useLatest';
+import { followStats, peekStats, type StatsEntry } from '../../server/browser/statsCache';
+
+interface Held<Value> {
+  key: string;
+  value?: Value;
+  error?: string;
+}
+
+/**
+ * A reply through the cache: the stored one at once, then a fresh one if that was stale. `entry` needs no memoising,
+ * only its key counts. A change of `version` asks again.
+ */
+export function useStats<Value>(entry: StatsEntry<Value> | null, version: number) {
+  const [held, setHeld] = useState<Held<Value>>();
+  const latest = useLatest();
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; `version` only triggers
+  useEffect(() => {
+    setHeld(undefined);
+    if (!entry) return;
+    const { key } = entry;
+    const isCurrent = latest.start();
+    void followStats(
+      entry,
+      (value) => isCurrent() && setHeld({ key, value }),
+      (error) => isCurrent() && setHeld({ key, error: browserErrorText(error) }),
+    );
+    return latest.cancel;
+  }, [entry?.key, version]);
+
+  const own = held?.key === entry?.key ? held : undefined;
+  return { value: own?.value ?? (entry ? peekStats(entry) : undefined), error: own?.error ?? '' };
+}
