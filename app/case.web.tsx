@@ -3,7 +3,7 @@ import { CaseDetailScreen } from '../src/boot/browserScreens';
 import { RedirectWithParams } from '../src/boot/routeViews';
 import { hasLegacyTrainingParam } from '../src/server/training';
 
-export default function CaseRoute() {
+export default function BrowserCase() {
   const params = useLocalSearchParams();
   if (hasLegacyTrainingParam(params.training)) return <RedirectWithParams pathname="/training/interview/case" />;
   return <CaseDetailScreen />;

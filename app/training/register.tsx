@@ -1,6 +1,6 @@
-import { TrainingRegisterScreen } from '../../src/boot/browserScreens';
+import { ToTrainingReporting } from '../../src/boot/browserScreens';
 import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingRegisterRoute() {
-  return <BrowserOnly Screen={TrainingRegisterScreen} />;
+  return <BrowserOnly Screen={ToTrainingReporting} />;
 }

@@ -1,6 +1,6 @@
-import { TrainingReportingScreen } from '../../src/boot/browserScreens';
+import { TrainingRegisterScreen } from '../../src/boot/browserScreens';
 import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingReportingRoute() {
-  return <BrowserOnly Screen={TrainingReportingScreen} />;
+  return <BrowserOnly Screen={TrainingRegisterScreen} />;
 }

@@ -1,6 +1,6 @@
-import { TrainingReviewScreen } from '../../src/boot/browserScreens';
+import { ToTrainingReview } from '../../src/boot/browserScreens';
 import { BrowserOnly } from '../../src/boot/routeViews';
 
 export default function TrainingReviewRoute() {
-  return <BrowserOnly Screen={TrainingReviewScreen} />;
+  return <BrowserOnly Screen={ToTrainingReview} />;
 }

@@ -5,22 +5,20 @@ import { TRAINING_REPORTING_ROUTE, TRAINING_ROUTES } from '../server/training';
 import { ComingLater } from './ComingLater';
 import { RedirectWithParams } from './routeViews';
 
+const loadInterview = async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen;
+const loadRegistration = async () => (await import('../browser/cases/DeathRegistrationScreen')).DeathRegistrationScreen;
+const loadCaseDetail = async () => (await import('../browser/cases/CaseDetailScreen')).NewCaseDetailScreen;
+
 export const WorkspaceScreen = deferred(async () => (await import('../browser/home/WorkspaceScreen')).WorkspaceScreen);
 export const CollectionScreen = deferred(
   async () => (await import('../browser/collection/CollectionScreen')).CollectionScreen,
 );
-export const DeathRegistrationScreen = deferred(
-  async () => (await import('../browser/cases/DeathRegistrationScreen')).DeathRegistrationScreen,
-);
-export const InterviewScreen = deferred(
-  async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen,
-);
+export const DeathRegistrationScreen = deferred(loadRegistration);
+export const InterviewScreen = deferred(loadInterview);
 export const OrganizationScreen = deferred(
   async () => (await import('../admin/organization/OrganizationScreen')).OrganizationScreen,
 );
-export const CaseDetailScreen = deferred(
-  async () => (await import('../browser/cases/CaseDetailScreen')).NewCaseDetailScreen,
-);
+export const CaseDetailScreen = deferred(loadCaseDetail);
 export const DataScreen = ComingLater;
 export const MentorViewScreen = deferred(
   async () => (await import('../admin/mentoring/MentorViewScreen')).MentorViewScreen,
@@ -41,12 +39,11 @@ export const TrainingScreen = deferred(
 export const TrainingInterviewScreen = inTraining(
   deferred(async () => (await import('../browser/training/TrainingInterview')).TrainingInterview),
 );
-export const TrainingCaseScreen = inTraining(CaseDetailScreen);
-export const TrainingFormScreen = inTraining(InterviewScreen);
-export const TrainingRegisterScreen = () => <RedirectWithParams pathname={TRAINING_REPORTING_ROUTE} />;
-export const TrainingReportingScreen = inTraining(DeathRegistrationScreen);
-export const TrainingReviewScreen = () => <RedirectWithParams pathname={TRAINING_ROUTES.review} />;
-export const TrainingReviewingScreen = deferred(
+export const TrainingInterviewCaseScreen = inTraining(CaseDetailScreen);
+export const TrainingInterviewFormScreen = inTraining(InterviewScreen);
+export const ToTrainingReporting = () => <RedirectWithParams pathname={TRAINING_REPORTING_ROUTE} />;
+export const TrainingRegisterScreen = inTraining(DeathRegistrationScreen);
+export const ToTrainingReview = () => <RedirectWithParams pathname={TRAINING_ROUTES.review} />;
+export const TrainingReviewScreen = deferred(
   async () => (await import('../browser/home/WorkspaceScreen')).TrainingReviewScreen,
 );
-export const TrainingReviewingCaseScreen = TrainingReviewingScreen;

@@ -1,6 +1,6 @@
-import { TrainingCaseScreen } from '../../../src/boot/browserScreens';
+import { TrainingInterviewCaseScreen } from '../../../src/boot/browserScreens';
 import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingInterviewCaseRoute() {
-  return <BrowserOnly Screen={TrainingCaseScreen} />;
+  return <BrowserOnly Screen={TrainingInterviewCaseScreen} />;
 }

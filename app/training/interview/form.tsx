@@ -1,6 +1,6 @@
-import { TrainingFormScreen } from '../../../src/boot/browserScreens';
+import { TrainingInterviewFormScreen } from '../../../src/boot/browserScreens';
 import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingInterviewFormRoute() {
-  return <BrowserOnly Screen={TrainingFormScreen} />;
+  return <BrowserOnly Screen={TrainingInterviewFormScreen} />;
 }

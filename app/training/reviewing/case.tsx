@@ -1,6 +1,6 @@
-import { TrainingReviewingCaseScreen } from '../../../src/boot/browserScreens';
+import { TrainingReviewScreen } from '../../../src/boot/browserScreens';
 import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingReviewingCaseRoute() {
-  return <BrowserOnly Screen={TrainingReviewingCaseScreen} />;
+  return <BrowserOnly Screen={TrainingReviewScreen} />;
 }

@@ -1,6 +1,6 @@
-import { TrainingReviewingScreen } from '../../../src/boot/browserScreens';
+import { TrainingReviewScreen } from '../../../src/boot/browserScreens';
 import { BrowserOnly } from '../../../src/boot/routeViews';
 
 export default function TrainingReviewingRoute() {
-  return <BrowserOnly Screen={TrainingReviewingScreen} />;
+  return <BrowserOnly Screen={TrainingReviewScreen} />;
 }
