@@ -28,7 +28,7 @@ import {
 } from './draftOpening';
 import { sectionMapOf } from './draftSections';
 import { interviewErrorText, locationLabel } from './interviewTexts';
-import { type SavedStatus, ServerDraftStore, sameDefinitionPin } from './serverDraftStore';
+import { type SavedStatus, ServerDraftStore, sameOptionalDefinitionPin } from './serverDraftStore';
 
 export interface DisplayedInstrument {
   instrument: InstrumentDefinition;
@@ -76,7 +76,7 @@ export async function translatedResolvedInstrument(
   if (!locale || locale === 'en') return { instrument, englishFallback: false };
   // A server may list the built-in extensions in a definition or leave them out.
   const own = pin && { ...pin, definitionExtensions: formTagExtensions(pin.definitionExtensions) };
-  const isCurrent = sameDefinitionPin(own ?? null, {
+  const isCurrent = sameOptionalDefinitionPin(own ?? null, {
     instrumentVersion: options.instrument_version ?? '',
     definitionSha256: options.definition_sha256 ?? '',
     definitionExtensions: formTagExtensions(options.enabled_extensions ?? []),

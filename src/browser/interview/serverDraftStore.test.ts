@@ -72,6 +72,18 @@ test.each([
   expect([(await open()).loaded.data, browser.kept.size]).toEqual([{ age: 61 }, 0]);
 });
 
+test('an answer that was cleared while signed out stays cleared after a reload', async () => {
+  const { browser, open, record, onServer } = await start();
+  record.answers_json = JSON.stringify({ name: 'Ramesh', fever: 'yes', device: 'phone' });
+  const { write } = await open();
+  browser.endSession();
+  await expect(write({ name: 'Ramesh' })).rejects.toMatchObject({ status: 401 });
+  await browser.signIn();
+  const reloaded = await open();
+  await reloaded.write(reloaded.loaded.data);
+  expect([reloaded.loaded.data, onServer()]).toEqual(Array(2).fill({ name: 'Ramesh', device: 'phone' }));
+});
+
 test('retries wait twice as long each time up to a minute, and not at all once the browser is online', async () => {
   const { browser, open, onServer } = await start();
   const { store, loaded, write } = await open();

@@ -22,7 +22,7 @@ import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/a
 import { ErrorCode } from '../../server/errorCodes';
 import { CONSENT_QUESTION, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
 import { appendWorkflowEvent, reachedMilestones, workflowTimeline } from '../../store/drafts/workflowTimeline';
-import { SectionBaseline, type SectionMap, serialise } from './draftSections';
+import { OTHER_SECTION, SectionBaseline, type SectionMap, serialise, splitBySection } from './draftSections';
 import { forgetKeptDraft, keepDraft, readKeptDraft } from './keptDrafts';
 
 export interface SavedStatus {
@@ -89,7 +89,7 @@ const isRefusal = (error: unknown): error is ApiError =>
 const pinText = (pin: DefinitionPin | null) =>
   serialise(pin && [pin.instrumentVersion, pin.definitionSha256, pin.definitionExtensions]);
 
-export const sameDefinitionPin = (one: DefinitionPin | null, other: DefinitionPin | null): boolean =>
+export const sameOptionalDefinitionPin = (one: DefinitionPin | null, other: DefinitionPin | null): boolean =>
   pinText(one) === pinText(other);
 
 const metadataText = (
@@ -196,7 +196,7 @@ export class ServerDraftStore {
     const envelope = reply.envelope as Partial<DraftEnvelope>;
     const timeline = timelineOf(envelope);
     const pin = readDefinitionPin(envelope);
-    if (pin && this.definitionPin && !sameDefinitionPin(pin, this.definitionPin)) {
+    if (pin && this.definitionPin && !sameOptionalDefinitionPin(pin, this.definitionPin)) {
       throw new ApiError(200, 'definition_pin_mismatch');
     }
     this.definitionPin = pin ?? this.definitionPin;
@@ -235,7 +235,9 @@ export class ServerDraftStore {
       if (kept) keepDraft({ id: draftId, data: kept }, this.serverUpdatedAt);
     }
     const currentSection = loaded.currentSection || identity.firstSection;
-    return { ...loaded, currentSection, data: { ...initial, ...answers, ...kept } };
+    // Kept answers are the whole form's: a question that they lack was cleared, and the server's answer must not return.
+    const latest = kept ? { ...splitBySection(answers, sectionOf).get(OTHER_SECTION), ...kept } : answers;
+    return { ...loaded, currentSection, data: { ...initial, ...latest } };
   }
 
   /** Settles with the write that carries this draft or a later one. */

@@ -83,15 +83,16 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
     if (!isKept && !(await save())) return;
     page.store.dispose();
     page.uploader.stop();
-    await calm();
     await page.uploader.flush();
+    await calm();
+    // Files that still wait are left to the next page, which has only what is stored to read them with.
     page = await openPage();
     if (page.store.overtakenAnswers()) {
       await page.store.useOvertakenAnswers();
       page = await openPage();
     }
     // Saved answers may have been overwritten by the other tab, which had read them; kept ones never are.
-    if (isKept || !isOvertaken) expect(page.loaded.data).toMatchObject(answers);
+    if (isKept || !isOvertaken) expect(page.loaded.data).toEqual(answers);
     answers = page.loaded.data;
     isOvertaken = false;
   }
@@ -99,6 +100,7 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
   const actions: [weight: number, act: () => unknown][] = [
     [8, () => answer(random.below(100))],
     [2, () => answer(undefined)],
+    [3, answerDuringSave],
     [2, attach],
     [3, () => answerPrompt().catch(ignore)],
     [2, () => vi.advanceTimersByTimeAsync(random.pick([2000, 60_000])).then(settle)],
@@ -118,10 +120,18 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
     answers = value === undefined ? others : { ...answers, [name]: value };
     return save();
   }
+  /** Answered while the save before it is on its way. */
+  async function answerDuringSave() {
+    const earlier = page.write({ ...answers, [random.pick(QUESTIONS)]: -1 }).catch(ignore);
+    await answer(random.below(100));
+    await earlier;
+  }
   async function attach() {
     if (files.size === MOST_FILES) return;
     const [fileId, text] = [random.uuid(), `%PDF-${random.uuid()}`];
     await page.buffer.save(fileId, new Blob([text]));
+    const stored = await backing.get<{ data: ArrayBuffer } | undefined>('files', fileId);
+    expect(new TextDecoder().decode(stored?.data)).not.toContain(text);
     files.set(fileId, await sha256Hex(text));
     answers = { ...answers, photo: { id: fileId, uri: `vir-ur-attachment:${fileId}` } };
     await Promise.all([page.uploader.flush(), save()]);

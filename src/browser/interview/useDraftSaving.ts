@@ -125,7 +125,8 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     const options = { signal: ended.signal, capture: true };
     window.addEventListener('beforeunload', saveNow, options);
     window.addEventListener('pagehide', saveNow, options);
-    document.addEventListener('visibilitychange', () => document.visibilityState === 'hidden' && saveNow(), options);
+    const handleVisibility = () => document.visibilityState === 'hidden' && saveNow();
+    document.addEventListener('visibilitychange', handleVisibility, options);
     const removeHook = onBeforeLock(beforeLock);
     return () => {
       ended.abort();
