@@ -4,16 +4,19 @@ import type { Practice } from './practice';
 import { type Fate, seedDirectInterviews, seedLife } from './seeds/coding';
 import {
   ageIn,
+  blockOf,
   familyName,
   givenName,
   pick,
+  pickByShare,
+  scatter,
   seedDraft,
   seededId,
   seedInterview,
   seedWholeInterview,
 } from './seeds/interviews';
 import { STORIES } from './seeds/stories';
-import type { Death, DeathState } from './state';
+import type { Death, DeathState, Place } from './state';
 
 // The made-up deaths, one or more in every state, and the interviews that go with them.
 
@@ -35,21 +38,32 @@ const STATES: DeathState[] = [
 ];
 /** Those with a complete interview. */
 const WHOLE: DeathState[] = ['submitted', 'completed', 'closed'];
+const OPEN: DeathState[] = ['registered', 'in_progress', 'paused', 'not_reachable', 'submitted'];
 /** Deaths from this number on are the past year's work, most of it done. */
 const RECENT = 200;
 const { flat, tree, demo } = PRACTICE.projects;
 
 const stateOf = (number: number) => (number >= RECENT && number % 7 > 1 ? 'completed' : pick(STATES, number));
-const backdated = (number: number) => (number >= RECENT && stateOf(number) !== 'scheduled' ? (number * 89) % 350 : 0);
-const storyOf = (number: number) =>
-  pick(
-    STORIES.filter(({ sex }) => (sex === 'male') === (number % 2 === 1)),
-    number >> 1,
-  );
+
+/** In days. What is still open is mostly from the last weeks; a little was left lying. */
+function backdated(number: number): number {
+  const state = stateOf(number);
+  if (number < RECENT || state === 'scheduled') return 0;
+  const days = OPEN.includes(state) && scatter('left lying', number, 6) > 0 ? 12 : 350;
+  return scatter('day', number, days) + scatter('minute', number, 360) / 1440;
+}
+
+function storyOf(number: number) {
+  const stories = STORIES.filter(({ sex }) => (sex === 'male') === (number % 2 === 1));
+  return number < RECENT ? pick(stories, number >> 1) : pickByShare(stories, number);
+}
 
 function place(number: number) {
   if (number % 20 === 18) return { project_id: demo.projectId, site_id: demo.siteId, org_unit_id: null };
-  if (number % 5 === 4) return { project_id: tree.projectId, site_id: tree.siteId, org_unit_id: tree.orgUnitId };
+  if (number % 5 === 4) {
+    const org_unit_id = number < RECENT ? tree.orgUnitId : blockOf(number);
+    return { project_id: tree.projectId, site_id: tree.siteId, org_unit_id };
+  }
   return { project_id: flat.projectId, site_id: number % 3 ? flat.siteId : flat.otherSiteId, org_unit_id: null };
 }
 
@@ -76,7 +90,7 @@ function death(practice: Practice, number: number, sequence: number): Death {
     unique_id: `${where.project_id}-${String(sequence).padStart(4, '0')}`,
     ...where,
     state,
-    registered_by: pick(REGISTRARS[where.project_id] ?? [], number).userId,
+    registered_by: registrarOf(where, number),
     registered_at: daysAgo(8 + (number % 7)),
     updated_at: daysAgo(2),
     fields,
@@ -94,10 +108,16 @@ const REGISTRARS: Record<string, { userId: string }[]> = {
   [demo.projectId]: [PRACTICE.demo],
 };
 
+function registrarOf({ project_id, org_unit_id }: Place, number: number): string {
+  // The project's own registrar works in the north only.
+  if (org_unit_id === tree.supervisedUnitId) return PRACTICE.surveyor.userId;
+  return pick(REGISTRARS[project_id] ?? [], number).userId;
+}
+
 const FATES: Fate[] = ['coded', 'agreed', 'agreed', 'coded', 'changed'];
 
-function interviewerOf({ project_id }: Death, number: number): string {
-  if (project_id !== flat.projectId) return pick(REGISTRARS[project_id] ?? [], number).userId;
+function interviewerOf({ project_id, registered_by }: Death, number: number): string {
+  if (project_id !== flat.projectId) return registered_by;
   return (number % 2 ? PRACTICE.colleague : PRACTICE.interviewer).userId;
 }
 

@@ -7,7 +7,7 @@ import { icd10Of, TERMS } from '../coding/terms';
 import { allocate, release, reportNotCodeable, saveFinal, saveInitial, type UserAct } from '../coding/workflow';
 import { nextUniqueId, type Practice } from '../practice';
 import type { Interview, Project } from '../state';
-import { pick, seedWholeInterview } from './interviews';
+import { blockOf, pick, pickByShare, seedWholeInterview } from './interviews';
 import { STORIES, type Story } from './stories';
 
 export type Fate = 'waiting' | 'in_coding' | 'not_codeable' | 'coded' | 'in_review' | 'agreed' | 'changed';
@@ -84,6 +84,10 @@ const ALWAYS: [Fate, number][] = [
 ];
 const OLDER: Fate[] = ['agreed', 'coded', 'agreed', 'changed', 'coded', 'agreed', 'waiting', 'agreed', 'not_codeable'];
 const DEATHS_PER_OLDER_CASE = 14;
+/** Up to here the stories take turns; before, they are as common as in life. */
+const IN_TURN = 14;
+const { pausedSiteId, limitedSiteId, siteId } = PRACTICE.projects.gated;
+const EARLIER_SITES = [pausedSiteId, limitedSiteId, siteId, limitedSiteId, siteId];
 /** Keeps their ids apart from those of the registered deaths' interviews. */
 const FIRST_NUMBER = 1_000_000;
 
@@ -108,12 +112,13 @@ export function seedDirectInterviews(practice: Practice, deaths: number): void {
       sequence += 1;
       // Counted from the newest, so that the cases of every server tell the same stories.
       const nth = place === training ? at : at - older.length;
-      const story = pick(STORIES, Math.abs(nth + 8 + index * 3));
+      const isLongAgo = nth < -IN_TURN;
+      const story = isLongAgo ? pickByShare(STORIES, number) : pick(STORIES, Math.abs(nth + 8 + index * 3));
       const visit = {
         number,
         project_id: place.projectId,
-        site_id: place.siteId,
-        org_unit_id: place === tree ? tree.orgUnitId : null,
+        site_id: isLongAgo && place === gated ? pick(EARLIER_SITES, at) : place.siteId,
+        org_unit_id: place !== tree ? null : isLongAgo ? blockOf(number) : tree.orgUnitId,
         death_id: null,
         unique_id: `${place.projectId}-${String(sequence).padStart(4, '0')}`,
         user_id: PRACTICE.surveyor.userId,

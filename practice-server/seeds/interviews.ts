@@ -17,6 +17,19 @@ const MEN = ['Suresh', 'Hari', 'Mohan', 'Thomas', 'Iqbal'];
 const FAMILY = ['Namuna', 'Misal', 'Udaharan', 'Nidarshan'];
 
 export const pick = <T>(from: readonly T[], number: number): T => from[number % from.length] as T;
+/** Below `range` and the same in every run, but unrelated from one `what` to another. */
+export const scatter = (what: string, number: number, range: number): number =>
+  Number.parseInt(sha256(`${what} ${number}`).slice(0, 8), 16) % range;
+
+export function pickByShare(stories: readonly Story[], number: number): Story {
+  const lots = stories.flatMap((story) => Array<Story>(story.share).fill(story));
+  return pick(lots, scatter('story', number, lots.length));
+}
+
+/** The blocks of the project with a tree, the larger ones more often. */
+const BLOCKS = ['H-NORTH-1', 'H-NORTH-1', 'H-NORTH-1', 'H-NORTH-2', 'H-SOUTH-1', 'H-SOUTH-1'];
+export const blockOf = (number: number) => pick(BLOCKS, scatter('block', number, BLOCKS.length));
+
 export const givenName = (isMale: boolean, number: number) => pick(isMale ? MEN : WOMEN, number >> 1);
 export const familyName = (number: number) => pick(FAMILY, number >> 2);
 export const ageIn = ({ years }: Story, number: number) => (years >= 12 ? years + (number % 5) : years);

@@ -5,6 +5,8 @@ export interface Story {
   sex: 'female' | 'male';
   /** An adult's age grows by up to four years from case to case. */
   years: number;
+  /** How common such a death is in a year's work, against the other stories. */
+  share: number;
   /** NAME stands for the first name. */
   narrative: string;
   /** The ids of the questions that are answered with "yes", joined by blanks. */
@@ -30,6 +32,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 58,
+    share: 17,
     narrative:
       'NAME had taken tablets for blood pressure for some years, but not every day, and he smoked bidis. That morning ' +
       'he came back from the field sweating and pressed his hand to the middle of his chest. The pain went into his ' +
@@ -52,6 +55,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 72,
+    share: 14,
     narrative:
       'NAME had high blood pressure and sugar. Five days before her death she fell while washing and could not move ' +
       'her right arm and leg. Her mouth was pulled to one side and nobody understood her. She could not swallow. At ' +
@@ -75,6 +79,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 44,
+    share: 9,
     narrative:
       'NAME coughed for about six months and had fever in the evenings, with sweat at night. The health centre found ' +
       'tuberculosis and gave him tablets, which he stopped after a few weeks when he went away for work. He came home ' +
@@ -96,6 +101,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 24,
+    share: 1,
     narrative:
       'NAME gave birth to her second child at home, at full term. The baby cried at once and is well. The afterbirth ' +
       'did not come out whole and she kept bleeding, through all the cloths in the house. She turned pale and cold ' +
@@ -117,6 +123,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 23,
+    share: 6,
     narrative:
       'NAME was healthy. He was riding his motorcycle home after dark, without a helmet, when a lorry hit him on the ' +
       'main road. People found him unconscious and bleeding from the ear. He died in hospital the next morning ' +
@@ -132,6 +139,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 2,
+    share: 4,
     narrative:
       'NAME had grown well until she caught a cold. After two days she had a high fever and a bad cough. She breathed ' +
       'very fast, her ribs pulled in, and she would not drink. She had no rash and no diarrhoea. A healer gave her a ' +
@@ -153,6 +161,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 1,
+    share: 3,
     narrative:
       'NAME को तीन दिन तक पानी जैसे दस्त हुए, दिन में दस बार तक, और उल्टी भी होती रही। दस्त में खून नहीं था और खाँसी भी ' +
       'नहीं थी। उसकी आँखें धँस गई थीं और वह सुस्त पड़ गया था। माँ ने नमक-चीनी का घोल दिया, पर वह पी नहीं पाया। ' +
@@ -175,6 +184,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 0,
+    share: 2,
     narrative:
       'The labour took a whole day and night, and the waters were green. NAME was blue and limp when she was born and ' +
       'did not cry. The nurse used a bag to make her breathe. She never sucked, had fits on the first day, and died ' +
@@ -194,6 +204,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 0,
+    share: 2,
     narrative:
       'NAME was born at home, cried at once and fed well for a week. Then his navel turned red and pus came out of it. ' +
       'He had fever, stopped sucking and slept all the time. His body was not stiff and he had no fits. On the last ' +
@@ -206,6 +217,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 54,
+    share: 5,
     narrative:
       'NAME found a lump in her left breast two years ago and told nobody until it opened. The doctors in the city ' +
       'said that it was cancer and too late for an operation. She had lumps in the armpit and lost a great deal of ' +
@@ -218,6 +230,7 @@ export const STORIES: Story[] = [
   {
     sex: 'male',
     years: 51,
+    share: 5,
     narrative:
       'NAME drank country liquor daily for some twenty years. Eight months ago his eyes turned yellow, and his belly ' +
       'and feet slowly swelled. Water was drawn from the belly twice. In the last days he talked nonsense, and then ' +
@@ -241,6 +254,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 63,
+    share: 9,
     narrative:
       'NAME had sugar for fifteen years. Last winter her feet and face began to swell, and the hospital said that her ' +
       'kidneys had failed. The family could not pay for dialysis. She grew pale, vomited often and was short of ' +
