@@ -163,13 +163,16 @@ test('a "no" to the consent question can be taken back without loss; confirmed, 
   });
 });
 
-test('a death is registered once, although its interview fails to start; then the family is called', async ({
+test('a death is registered once, although a reply is lost and its interview fails to start; then the family is called', async ({
   page,
   practice,
 }) => {
   const before = (await practice.records('deaths')).length;
   await signIn(page, PRACTICE.interviewer, '/death-registration');
   await fillRegistration(page);
+  await page.route('**/intake/deaths', (route) => route.fetch().then(() => route.abort()), { times: 1 });
+  await press(page, 'Save and start interview');
+  await page.getByRole('alert').waitFor();
   await practice.misbehave({ method: 'POST', path: '*/drafts', status: 503 });
   await press(page, 'Save and start interview');
   await expect(page.getByText('Saved Ramesh Misal.')).toBeVisible();

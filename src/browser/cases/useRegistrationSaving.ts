@@ -1,5 +1,5 @@
 // Saves the registration page's form: a new death, a correction, or a refusal.
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -41,6 +41,8 @@ export function useRegistrationSaving(page: RegistrationPage) {
   const { access, capabilities, csrf, links } = bootstrap;
   const action = useAction();
   const mounted = useLatest();
+  /** A registration whose reply may have been lost. Sent again under its id, the server knows it. */
+  const unanswered = useRef<{ text: string; id: string }>(undefined);
   const [refusalId] = useState(randomUUID);
   const [refusalAge, setRefusalAge] = useState('');
   const [refusalSex, setRefusalSex] = useState('');
@@ -78,7 +80,12 @@ export function useRegistrationSaving(page: RegistrationPage) {
   }
 
   async function create(saveOnly: boolean, isCurrent: () => boolean): Promise<void> {
-    const { warnings, ...death } = await createRegistration(registrationBody(form, shownTypes, consent.toSend), csrf);
+    const body = registrationBody(form, shownTypes, consent.toSend);
+    const text = JSON.stringify(body);
+    // A changed form may be about somebody else, and must not take the place of a death that did arrive.
+    if (unanswered.current?.text !== text) unanswered.current = { text, id: randomUUID() };
+    const { warnings, ...death } = await createRegistration({ ...body, client_death_id: unanswered.current.id }, csrf);
+    unanswered.current = undefined;
     const created = { ...death, saveOnly };
     change({ created, dirty: false, identifierWarnings: warnings });
     if (isCurrent() && !hasEntries(warnings)) await finishCreate(created);
