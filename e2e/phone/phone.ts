@@ -28,8 +28,8 @@ export interface Practice {
   change(table: string, id: string, change: object): Promise<void>;
   /** What happens to the next requests to a path; see the server's own page for it. */
   misbehave(rule: Misbehaviour): Promise<void>;
-  /** As it was at its start, with few deaths. */
-  reset(): Promise<void>;
+  /** As it was at its start, with few deaths unless more are asked for. */
+  reset(deaths?: number): Promise<void>;
 }
 
 export const practiceAt = (origin: string): Practice => ({
@@ -40,8 +40,8 @@ export const practiceAt = (origin: string): Practice => ({
   async misbehave(rule) {
     await send(`${origin}/practice/misbehaviour`, 'POST', rule);
   },
-  async reset() {
-    await send(`${origin}/practice/reset`, 'POST', { deaths: 3 });
+  async reset(deaths = 3) {
+    await send(`${origin}/practice/reset`, 'POST', { deaths });
   },
 });
 

@@ -24,13 +24,13 @@ export interface TableSort {
   direction: 'asc' | 'desc';
 }
 
-function layoutOf(columns: readonly TableColumn[], { ui, typography: { subhead, caption } }: Theme) {
+function layoutOf(columns: readonly TableColumn[], centred: boolean, { ui, typography: { subhead, caption } }: Theme) {
   const cells = columns.map(
     ({ numeric }): CSSProperties => ({
       padding: `10px ${spacing.sm}px`,
       borderTop: `1px solid ${ui.separator}`,
       fontWeight: 400,
-      verticalAlign: 'top',
+      verticalAlign: centred ? 'middle' : 'top',
       textAlign: numeric ? 'right' : 'left',
       ...(numeric && { fontVariantNumeric: 'tabular-nums' }),
     }),
@@ -64,14 +64,16 @@ export interface TableProps {
   onSort?: ((key: string) => void) | undefined;
   /** In a narrower place the table scrolls sideways, also by keyboard. */
   minWidth?: number | undefined;
+  /** Cells stand in the middle of their row, level with a button beside them. */
+  centred?: boolean | undefined;
   testID?: string | undefined;
   /** `TableRow`s, or components that render them. */
   children?: ReactNode;
 }
 
-export function Table({ label, columns, sort, onSort, minWidth, testID, children }: TableProps) {
+export function Table({ label, columns, sort, onSort, minWidth, centred = false, testID, children }: TableProps) {
   const theme = useTheme();
-  const layout = useMemo(() => layoutOf(columns, theme), [columns, theme]);
+  const layout = useMemo(() => layoutOf(columns, centred, theme), [columns, centred, theme]);
   return (
     <section aria-label={label} tabIndex={minWidth ? 0 : undefined} style={layout.frame}>
       <table aria-label={label} data-testid={testID} style={{ ...layout.table, minWidth }}>

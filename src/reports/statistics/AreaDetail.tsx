@@ -41,6 +41,7 @@ export function AreaDetail(props: AreaDetailProps) {
   const { summary, unit, site, soleRoot, busy, request, onDrill, onOpenLink } = props;
   const { card, project_id: project, period } = summary;
   const path = pathOf(summary, site);
+  const warnings = warningTexts(card.counts);
   const stations = summary.project_card?.stations;
   const download = () => window.location.assign(areaCsvUrl({ project, unit, site, period }));
   return (
@@ -48,12 +49,18 @@ export function AreaDetail(props: AreaDetailProps) {
       {path.length > 0 && <AreaPath path={path} soleRoot={soleRoot} onDrill={onDrill} />}
       <Card style={sheet.heading}>
         <Headline>{summary.unit?.name ?? (site ? path[0]?.name : summary.project_name)}</Headline>
-        {warningTexts(card.counts).map((text) => (
-          <Warning key={text}>{text}</Warning>
-        ))}
-        <Medians summary={summary} />
+        {warnings.length > 0 && (
+          <View style={sheet.facts}>
+            {warnings.map((text) => (
+              <Warning key={text}>{text}</Warning>
+            ))}
+          </View>
+        )}
+        <View style={sheet.facts}>
+          <Medians summary={summary} />
+        </View>
         <Caption>{t('statsMediansAllTime')}</Caption>
-        <View style={sheet.actions}>
+        <View style={sheet.facts}>
           {Object.entries(card.links ?? {}).map(([name, link]) => {
             const labelKey = LINK_LABELS.get(name);
             return labelKey && <TextAction key={name} label={t(labelKey)} onPress={() => onOpenLink(link)} />;
@@ -191,7 +198,7 @@ const sheet = StyleSheet.create({
     marginVertical: -spacing.xs,
   },
   heading: { gap: spacing.xxs },
-  actions: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.lg },
+  facts: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.lg },
   columns: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   column: { flexGrow: 1, flexShrink: 1, flexBasis: 380 },
   toggle: { alignSelf: 'flex-start' },

@@ -90,7 +90,7 @@ function CaseTable({ tab, columns, rows, opener }: CaseTableProps) {
     headers.push({ key: 'view', title: t('dataActionView'), width: ACTION_WIDTH, titleHidden: true });
   }
   return (
-    <Table label={t(TAB_LABELS[tab])} columns={headers}>
+    <Table label={t(TAB_LABELS[tab])} columns={headers} centred>
       {rows.map((row) => {
         const open = opener(row);
         const cells = columns.map(({ key, cell }) =>

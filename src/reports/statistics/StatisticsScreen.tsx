@@ -63,7 +63,7 @@ function Statistics({ bootstrap }: { bootstrap: ClientBootstrap }) {
   const params = useLocalSearchParams();
   const [version, setVersion] = useState(0);
   const reload = () => setVersion(version + 1);
-  const { value: projects, error } = useStats(projectsEntry(transport), version);
+  const { value: projects, error } = useStats(transport, projectsEntry(transport), version);
   if (!projects) {
     return (
       <>

@@ -47,11 +47,11 @@ export function useCasePages(transport: Transport, query: Query) {
     try {
       const { cases, next_cursor } = await listCases(transport, { ...query, cursor });
       if (!isCurrent()) return;
-      setHeld((before) =>
-        before?.page.next_cursor === cursor
-          ? { key, page: { ...before.page, cases: [...before.page.cases, ...cases], next_cursor } }
-          : before,
-      );
+      setHeld((before) => {
+        const shown = before?.key === key ? before.page : page;
+        if (shown.next_cursor !== cursor) return before;
+        return { key, page: { ...shown, cases: [...shown.cases, ...cases], next_cursor } };
+      });
     } catch (cause) {
       if (isCurrent()) setError(browserErrorText(cause));
     } finally {

@@ -48,7 +48,7 @@ export function useDashboard({ transport, projects, view, version, onCorrect }: 
   const area = tab !== 'projects' && ids.length === 1 ? { unit: view.unit, site: view.site } : null;
 
   const stagesQuery = stageCountsQuery(ids, area ?? NO_AREA, period, Date.now());
-  const stages = useStats(isCaseTab(tab) ? null : stageCountsEntry(transport, stagesQuery), version);
+  const stages = useStats(transport, isCaseTab(tab) ? null : stageCountsEntry(transport, stagesQuery), version);
   const { loads, soleRoot, retry } = useSummaries(transport, { ids, area, period, version, onCorrect });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the view is a new object on every render

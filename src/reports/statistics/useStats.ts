@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
 import { followStats, peekStats, type StatsEntry } from '../../server/browser/statsCache';
+import type { Transport } from './areaRequests';
 
 interface Held<Value> {
   key: string;
@@ -11,13 +12,13 @@ interface Held<Value> {
 
 /**
  * A reply through the cache: the stored one at once, then a fresh one if that was stale. `entry` needs no memoising,
- * only its key counts. A change of `version` asks again.
+ * only its key counts. Another transport or `version` asks again.
  */
-export function useStats<Value>(entry: StatsEntry<Value> | null, version: number) {
+export function useStats<Value>(transport: Transport, entry: StatsEntry<Value> | null, version: number) {
   const [held, setHeld] = useState<Held<Value>>();
   const latest = useLatest();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; `version` only triggers
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; the others only trigger
   useEffect(() => {
     setHeld(undefined);
     if (!entry) return;
@@ -29,7 +30,7 @@ export function useStats<Value>(entry: StatsEntry<Value> | null, version: number
       (error) => isCurrent() && setHeld({ key, error: browserErrorText(error) }),
     );
     return latest.cancel;
-  }, [entry?.key, version]);
+  }, [transport, entry?.key, version]);
 
   const own = held?.key === entry?.key ? held : undefined;
   return { value: own?.value ?? (entry ? peekStats(entry) : undefined), error: own?.error ?? '' };
