@@ -125,7 +125,7 @@ test('pick mode remembered from another account does not keep a coder from a ran
   await enabled('Start a random case');
 });
 
-test('a history that was read once opens without a network, read-only', async () => {
+test('a history that was read once opens without a network, read-only, also after a look at another app', async () => {
   const historyIdentity = { mode: 'enrolled', serverOrigin: 'https://a.example', userId: 'u' } as const;
   const db = await openTestStore();
   const historyCache = await createNativeCodingHistoryCache(db, historyIdentity, 'a'.repeat(64));
@@ -140,6 +140,11 @@ test('a history that was read once opens without a network, read-only', async ()
   await screen.findByTestId('cached-coding-history');
   expect(screen.getAllByText('Copy details')).toHaveLength(listed);
   expect(screen.queryByText(/^(View case|Recode|Age: .*)$/) ?? screen.queryByRole('alert')).toBeNull();
+
+  act(() => setLifecycle('background'));
+  expect(screen.queryByText('Copy details')).toBeNull();
+  act(() => setLifecycle('active'));
+  expect(await screen.findAllByText('Copy details')).toHaveLength(listed);
   await db.closeAsync();
 });
 

@@ -27,8 +27,8 @@ function TitleRow({ title, counts, queue, actions }: QueueParts & { title: strin
         <Text {...heading(2)} style={styles.headline}>
           {title}
         </Text>
-        {/* After a failed load nothing is "loading" any more. */}
-        {(queue.stats || queue.loading) && <Text style={styles.muted}>{counts}</Text>}
+        {/* After a failed load nothing is "loading" any more, and without a network nothing is "ready". */}
+        {(queue.stats || queue.loading) && !queue.cachedAt && <Text style={styles.muted}>{counts}</Text>}
       </View>
       <RefreshIcon disabled={actions.locked} loading={queue.loading} onPress={queue.refreshCases} />
     </View>

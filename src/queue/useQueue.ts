@@ -62,14 +62,6 @@ export function useQueue(props: QueueProps) {
   const textOf = (error: unknown) => queueErrorText(error, trainingQueue);
 
   const inFront = useInFront();
-  const wasInFront = useRef(false);
-  useEffect(() => {
-    if (inFront) wasInFront.current = true;
-    else if (wasInFront.current) {
-      setOutcome(undefined);
-      if (isCoding) move(FIRST_AVAILABLE);
-    }
-  }, [inFront, isCoding, move]);
 
   /** Changes whenever what is in flight becomes stale. */
   const round = [api, mode, position, historyCache, historyIdentity, reloadKey, reloads, inFront];
@@ -102,6 +94,19 @@ export function useQueue(props: QueueProps) {
   }, [codingStats, mode, projectId, showHistory, move]);
 
   const cachedAt = page.data?.cachedHistoryAt;
+  const wasInFront = useRef(false);
+  const showedCache = useRef(false);
+  useEffect(() => {
+    if (inFront) {
+      wasInFront.current = true;
+      if (!page.loading) showedCache.current = cachedAt !== undefined;
+    } else if (wasInFront.current) {
+      setOutcome(undefined);
+      // Offline the available tab drops the cached history, and "Copy details" on that history leaves the app.
+      if (isCoding && !showedCache.current) move(FIRST_AVAILABLE);
+    }
+  }, [inFront, isCoding, move, page.loading, cachedAt]);
+
   // Not bound to the tab: the counts that follow an action may turn it, and the user's own moves clear the message.
   const told = outcome?.api === api && outcome.projectId === projectId ? outcome : undefined;
   const loadFailure = page.error ?? (page.loading || cachedAt ? undefined : allocation.error);
