@@ -13,7 +13,6 @@ import { placeOf, projectOfCase } from './rights';
 
 export const NARRATION = 'vanarrationanddocuments';
 export const SOCIAL_AUTOPSY = 'social_autopsy';
-const UPLOAD = 'custom_medical_certificate_upload';
 
 const parsed = new WeakMap<Interview, { json: string; answers: Json }>();
 
@@ -41,7 +40,7 @@ export const keptAnswers = ({ state }: Practice, interview: Interview): Json =>
     Date.parse(interview.completed_at),
   );
 
-/** The display pack, with the uploaded certificate and the social autopsy's questions. */
+/** The display pack, with the social autopsy's questions. */
 function extended(pack: DisplayPackIndex, asksSocialAutopsy: boolean): DisplayPackIndex {
   const social = serverStripInstrument('').questions.filter(({ name }) => /^sa(_tu)?\d/.test(name));
   const fields = social.map(({ name, label }): [string, string] => [
@@ -57,21 +56,17 @@ function extended(pack: DisplayPackIndex, asksSocialAutopsy: boolean): DisplayPa
     always_include: asksSocialAutopsy,
     is_default_start: false,
   };
-  const documents = pack.datalevel.get(NARRATION) ?? [];
   return {
     ...pack,
     categories: [...pack.categories.slice(0, -1), category, ...pack.categories.slice(-1)],
     visibility: [...pack.visibility, [SOCIAL_AUTOPSY, social.map(({ name }) => name)]],
-    datalevel: new Map(pack.datalevel)
-      .set(NARRATION, [...documents, ['uploaded_certificate', [[UPLOAD, 'Medical certificate']]]])
-      .set(SOCIAL_AUTOPSY, [['seeking_care', fields]]),
+    datalevel: new Map(pack.datalevel).set(SOCIAL_AUTOPSY, [['seeking_care', fields]]),
     choices: new Map([
       ...pack.choices,
       ...social.flatMap(({ name, choices }) =>
         choices ? [[name, new Map(choices.map(({ value, label }) => [value, label.en ?? value]))] as const] : [],
       ),
     ]),
-    attachments: new Set(pack.attachments).add(UPLOAD),
     multiselect: new Set([...pack.multiselect, 'sa03', 'sa11']),
   };
 }

@@ -2,7 +2,7 @@ import type { InstrumentDefinition } from '@corvelle/quellform/surface';
 import { formatDatetime, pyStr, standardizeDate } from './answerTexts';
 import { builtInDisplayPackIndex } from './builtInDisplayPack';
 import { certificateSeedFromInterview } from './certificateSeed';
-import { createDisplayPackIndex } from './displayPack';
+import { createDisplayPackIndex, LOCAL_ATTACHMENT_PREFIX } from './displayPack';
 import pack from './displayPack.generated.json';
 import { localCaseHeader, localCaseView } from './localCaseView';
 import { serverKeptAnswers, serverStripInstrument, stripIrrelevantAnswers } from './relevance';
@@ -10,6 +10,14 @@ import { serverKeptAnswers, serverStripInstrument, stripIrrelevantAnswers } from
 const viewOf = async (answers: Record<string, unknown>) => localCaseView(await builtInDisplayPackIndex(), answers);
 const rows = async (answers: Record<string, unknown>, code: string) =>
   (await viewOf(answers)).category(code).subcategories.flatMap(({ items }) => items.map((i) => [i.label, i.value]));
+
+test('every file that an interview can hold has a row', async () => {
+  const files = serverStripInstrument('').questions.filter(({ dataType }) => dataType === 'attachment');
+  const answers = Object.fromEntries(files.map(({ name }) => [name, { id: name }]));
+  const shown = (await rows(answers, 'vanarrationanddocuments')).map(([, value]) => value);
+  expect(files.length).toBeGreaterThan(35);
+  expect(shown.sort()).toEqual(files.map(({ name }) => LOCAL_ATTACHMENT_PREFIX + name).sort());
+});
 
 test('a display pack is refused when its shape or its content is off', async () => {
   const changes = [

@@ -107,6 +107,21 @@ const indexOf = (pack: DisplayPack) => ({
 });
 export type DisplayPackIndex = ReturnType<typeof indexOf>;
 
+const UPLOADED_CERTIFICATE = 'custom_medical_certificate_upload';
+
+/** The pack has no row for the certificate that an interviewer uploads, and a coder has to see every file. */
+export function withUploadedCertificate(index: DisplayPackIndex): DisplayPackIndex {
+  const category = index.workflowPanel.attachments_category;
+  return {
+    ...index,
+    datalevel: new Map(index.datalevel).set(category, [
+      ...(index.datalevel.get(category) ?? []),
+      ['uploaded_certificate', [[UPLOADED_CERTIFICATE, 'Medical certificate']]],
+    ]),
+    attachments: new Set(index.attachments).add(UPLOADED_CERTIFICATE),
+  };
+}
+
 // Imported on use: the practice server loads this file too, and has no platform layer.
 const platformDigest = async (text: string) => (await import('../../platform/crypto')).sha256Hex(text);
 
