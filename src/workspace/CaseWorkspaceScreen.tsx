@@ -5,7 +5,7 @@ import { draftContext } from '../coding/browserDraft';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import type { CaseApi } from '../coding/workspaceApi';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
-import { Screen, useUiStyles } from '../kit/phone/ui';
+import { Row, Screen, useUiStyles } from '../kit/phone/ui';
 import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
 import { WorkspaceLayout } from './layout/WorkspaceLayout';
@@ -45,6 +45,8 @@ export interface CaseWorkspaceScreenProps extends CaseWorkspaceInput {
   assertIcd11DorisEnabled?: (() => void | Promise<void>) | undefined;
   /** Stands above the saved causes in mode "view". */
   viewAction?: ReactNode;
+  /** Stands in the page's header, beside the way back. */
+  help?: ReactNode;
 }
 
 export const CaseWorkspaceScreen = (props: CaseWorkspaceScreenProps) => (
@@ -73,7 +75,12 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
   if (atCause && category && !causeSeen) setCauseSeen(true);
 
   // The phone's header has a way back; a browser's page has no frame around the case.
-  const exit = !useShell().header && <Button label={t('back')} kind="secondary" size="sm" onPress={onExit} />;
+  const exit = !useShell().header && (
+    <Row>
+      <Button label={t('back')} kind="secondary" size="sm" onPress={onExit} />
+      {props.help}
+    </Row>
+  );
 
   if (!workspace) return <LoadingPage message={state.message} exit={exit} />;
   if (editable && workspace.case.icd_classification === 'icd11' && props.icd11DorisEnabled === false) {

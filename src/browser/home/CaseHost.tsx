@@ -5,10 +5,13 @@ import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { routeParam } from '../../shell/navigation';
 import { CaseWorkspaceScreen } from '../../workspace/CaseWorkspaceScreen';
 import { DorisPanel } from '../../workspace/certificate/DorisPanel';
+import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
 import { AttachmentMedia } from '../../workspace/media/AttachmentMedia';
 import { AttachmentTrainingContext } from '../../workspace/media/browserMedia';
 import { hasQueueParams } from '../../workspace/queueParams';
 import { caseHref, exitPath, useCodingClient } from './codingClient';
+
+const HELP_SCREENS = { coding: 'caseCoding', reviewing: 'caseReviewing', view: 'caseView' };
 
 interface CaseHostProps extends WorkspaceIdentity {
   session: ClientBootstrap;
@@ -33,6 +36,7 @@ export function CaseHost({ session, vaSid, mode, training }: CaseHostProps) {
       <CaseWorkspaceScreen
         identity={identity}
         api={api}
+        help={<ContextualHelpBanner screen={HELP_SCREENS[mode]} />}
         section={section}
         onSectionChange={(code) => router.setParams({ section: code })}
         onExit={() => router.replace(exitPath(mode, training))}

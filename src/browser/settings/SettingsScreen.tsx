@@ -6,6 +6,7 @@ import { LicenceNotices } from '../../settings/licences/OpenSourceLicenses';
 import { RowsCard } from '../../settings/rows';
 import { DisplaySection } from '../../settings/sections/DisplaySection';
 import { UiLanguageRow } from '../../shell/sheets/LanguageSheet';
+import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
 import { useAppState } from '../session/appState';
 import { WebShell } from '../shell/WebShell';
 
@@ -15,6 +16,7 @@ export function SettingsScreen() {
   const router = useRouter();
   return (
     <WebShell title={t('settings')}>
+      <ContextualHelpBanner screen="settings" />
       <DisplaySection />
       <RowsCard>
         <UiLanguageRow label={t('appLanguage')} />
