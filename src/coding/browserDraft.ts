@@ -19,8 +19,19 @@ export interface DraftContext {
   mode: WorkspaceMode;
 }
 
+/** By the path of the value that failed; the first match counts. */
+const REASONS: [RegExp, string][] = [
+  [/\.Conditions\[\d+]\./, 'Invalid draft condition field'],
+  [/\.Conditions\[/, 'Invalid draft condition'],
+  [/\.Part1\[|\.Part2/, 'Invalid draft line'],
+  [/\.Part1/, 'Invalid draft certificate'],
+  [/\.selectedCause/, 'Invalid selected cause'],
+  [/\bcod\b|certificate/, 'Invalid COD draft'],
+  [/\.pendingNote/, 'Invalid note draft'],
+];
+
 const { lenient, listOf, nullable, oneOf, optional, record, shape, string, where } = createChecks(
-  (path) => new Error(`invalid_browser_draft:${path}`),
+  (path) => new Error(REASONS.find(([place]) => place.test(path))?.[1] ?? 'Draft context changed'),
 );
 const text = (most: number) => where(string, (value) => value.length <= most);
 
@@ -102,14 +113,20 @@ export function clearCaseBrowserDraft(context: DraftContext | undefined): void {
 /** The causes of a certificate without its other sections; throws when they break the draft's limits. */
 export const codCertificate = (certificate: object): DorisCertificate => causes(certificate, 'certificate');
 
+function parseDraft(stored: string, context: DraftContext): BrowserDraft {
+  if (stored.length > MAX_DRAFT_LENGTH) throw new Error('Draft too large');
+  const isOwn = (draft: BrowserDraft) =>
+    Object.entries(context).every(([name, value]) => draft.context[name] === value);
+  return where(browserDraft, isOwn)(JSON.parse(stored), 'draft');
+}
+
 /** A draft of another owner, or a damaged one, is removed as a whole. */
 function readDraft(context: DraftContext | undefined): BrowserDraft | undefined {
   const stored = context && quietly(() => browserSessionStore()?.getItem(DORIS_DRAFT_KEY));
   if (!context || !stored) return undefined;
-  const draft = stored.length > MAX_DRAFT_LENGTH ? undefined : quietly(() => browserDraft(JSON.parse(stored), 'draft'));
-  if (draft && Object.entries(context).every(([name, value]) => draft.context[name] === value)) return draft;
-  clearBrowserDraft();
-  return undefined;
+  const draft = quietly(() => parseDraft(stored, context));
+  if (!draft) clearBrowserDraft();
+  return draft;
 }
 
 function changeDraft(

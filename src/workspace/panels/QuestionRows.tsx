@@ -11,6 +11,8 @@ import { type AnswerTone, answerText, answerTone, isMediaReference, keyLabel, sp
 
 const NARRATIVE_FIELD = 'Id10476';
 const LONG_TEXT = 40;
+/** A phone's answer column would break such a word in the middle. */
+const LONG_WORD = /[^\s-]{13}/;
 
 interface MediaProps {
   renderMedia?: RenderMedia | undefined;
@@ -32,7 +34,8 @@ function QuestionRow({ item, first, renderMedia }: MediaProps & { item: Category
   const answer = answerText(value);
   const { id, text } = splitFieldId(item.label);
   const isMedia = renderMedia !== undefined && isMediaReference(value);
-  const isLong = !isMedia && !tone && isText(value) && (id === NARRATIVE_FIELD || value.length > LONG_TEXT);
+  const needsRoom = id === NARRATIVE_FIELD || answer.length > LONG_TEXT || (narrow && LONG_WORD.test(answer));
+  const isLong = !isMedia && !tone && isText(value) && needsRoom;
   const question = [typography.subhead, sheet.question, { color: ui.foreground }];
   // A phone has no width to spare for the field's id, so there it takes a line of its own.
   const clearOfId = !narrow && sheet.clearOfId;
