@@ -48,12 +48,12 @@ function homeBlocks(c: Context, practice: Practice, user: User) {
     submitted: countOf(deaths, (death) => stateOf(death) === 'submitted'),
   });
   const coder = ({ ready, cases } = deskOf(c, practice, 'coder')) => ({
-    ready: ready.length,
+    ready: ready().length,
     completed: countOf(cases, ({ work }) => work.coder.final?.user_id === user.user_id),
     recodeable: countOf(cases, (interview) => historyRow(practice, user, interview)?.recodeable),
   });
   const reviewer = ({ ready, cases } = deskOf(c, practice, 'reviewer')) => ({
-    available: ready.length,
+    available: ready().length,
     completed: countOf(cases, ({ work }) => work.reviewer.final?.user_id === user.user_id),
   });
   const manager = (
