@@ -13,6 +13,7 @@ const NORMAL = {
   interviewForm: '/interview',
   codingHome: '/workspace',
   codingCase: '/workspace',
+  supervision: '/supervision',
 };
 
 const TRAINING = {
@@ -21,6 +22,7 @@ const TRAINING = {
   interviewForm: TRAINING_INTERVIEW_FORM_ROUTE,
   codingHome: TRAINING_ROUTES.coding,
   codingCase: TRAINING_CODING_CASE_ROUTE,
+  supervision: TRAINING_INTERVIEW_HOME,
 };
 
 /** Where the pages about a death lead; a training session stays among the training routes. */

@@ -124,7 +124,7 @@ export function useRegistrationPage(bootstrap: ClientBootstrap) {
   const activeTypes = types.data ?? [];
 
   function leave(): void {
-    if (fromSupervisor) router.replace('/supervision');
+    if (fromSupervisor) router.replace(routes.supervision as Href);
     else if (form.edited && registeredDeaths) showList();
     else if (router.canGoBack()) router.back();
     else router.replace('/');

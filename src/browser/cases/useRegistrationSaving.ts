@@ -74,7 +74,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
   }
 
   function finishEdit(isChanged: boolean): void {
-    if (page.fromSupervisor) leaveTo('/supervision');
+    if (page.fromSupervisor) leaveTo(routes.supervision);
     else if (capabilities.registeredDeaths) page.showList(true, isChanged ? savedNotice : '');
     else leaveTo(routes.interviewHome, isChanged ? { saved: '1' } : {});
   }

@@ -17,10 +17,10 @@ export interface FinalSave {
 }
 
 const returnRouteOf = (bySupervisor: boolean, access: AccessSummary | undefined, projectId: string | undefined) =>
-  bySupervisor
-    ? '/supervision'
-    : access && isTrainingProject(access, projectId)
-      ? TRAINING_INTERVIEW_HOME
+  access && isTrainingProject(access, projectId)
+    ? TRAINING_INTERVIEW_HOME
+    : bySupervisor
+      ? '/supervision'
       : '/collection';
 
 /** Opens the interview that the route names, and again whenever the route or the session changes. */

@@ -7,6 +7,7 @@ import { createWebWorkspaceTransport } from '../../server/browser/workspaceTrans
 import { trainingRequester } from '../../server/training';
 import { SUPERVISOR_EDIT } from '../../shell/navigation';
 import type { SupervisionHost } from '../../supervision/supervisionHost';
+import { intakeHref } from '../deaths/intakeRoutes';
 import { AddIdentifierAction } from '../identifiers/AddIdentifierAction';
 import { useAppState } from '../session/appState';
 
@@ -17,21 +18,21 @@ export function useWebSupervisionHost(): SupervisionHost | undefined {
   return useMemo<SupervisionHost | undefined>(() => {
     if (!bootstrap) return undefined;
     const transport = createWebWorkspaceTransport(bootstrap.csrf);
+    const training = bootstrap.scope === 'training';
     return {
-      request: bootstrap.scope === 'training' ? trainingRequester(transport) : transport,
+      request: training ? trainingRequester(transport) : transport,
       errorText: browserErrorText,
-      openDeathEdit: (deathId) => push({ pathname: '/death-registration', params: { deathId, from: SUPERVISOR_EDIT } }),
+      openDeathEdit: (deathId) => push(intakeHref('registration', training, { deathId, from: SUPERVISOR_EDIT })),
       openInterviewEdit: ({ draft_id, project_id, site_id, va_sid }) =>
-        push({
-          pathname: '/interview',
-          params: {
+        push(
+          intakeHref('interview', training, {
             revisionDraftId: draft_id,
             revisionProjectId: project_id,
             revisionSiteId: site_id,
             revisionVaSid: va_sid,
             revisionBy: SUPERVISOR_EDIT,
-          },
-        }),
+          }),
+        ),
       consentWithdrawal: true,
       identifierAction: (row, onChanged) => <AddIdentifierAction row={row} onChanged={onChanged} />,
     };
