@@ -36,7 +36,7 @@ test('a trainee is led to the training, and its pages ask the server about no re
   await expect(page.getByRole('button', { name: 'Start', exact: true })).toBeHidden();
 
   await press(page, 'Open: Interview');
-  await press(page, 'Report a practice death');
+  await press(page, 'Report a death');
   await expect(page).toHaveURL('/app/training/reporting');
   await field(page, /^Name of the deceased/).waitFor();
 

@@ -37,7 +37,7 @@ for (const { person, landing, entries, action } of ROLES) {
 test('unsaved work holds the menu and both history buttons until the user has decided', async ({ page }) => {
   const name = field(page, /^Name of the deceased/);
   await signIn(page, PRACTICE.interviewer, '/collection');
-  await press(page, 'Record a death');
+  await press(page, 'Record death');
   await name.waitFor();
   await openMenuEntry(page, 'Home');
   await expect(page).toHaveURL('/app/');

@@ -1,5 +1,5 @@
 import { PRACTICE } from '../../practice-server/accounts';
-import { expect, menu, openMenuEntry, press, test } from './browser';
+import { expect, menu, openMenuEntry, press, signIn, test } from './browser';
 
 test('a bookmarked page is reached through the sign-in, and signing out closes it again', async ({ page }) => {
   await page.goto('/app/collection?tab=deaths');
@@ -12,7 +12,26 @@ test('a bookmarked page is reached through the sign-in, and signing out closes i
 
   await openMenuEntry(page, 'Sign out');
   await expect(page).toHaveURL('/vaauth/valogin');
-  await page.goto('/app/no-such-page');
-  await expect(page).toHaveURL('/app/');
+  for (const path of ['no-such-page', 'profile-access']) {
+    await page.goto(`/app/${path}`);
+    await expect(page).toHaveURL('/app/');
+  }
   await expect(page.getByRole('button', { name: /sign in/i })).toBeVisible();
+});
+
+test('after the sign-in has ended, a list leads to a new one and a restored page shows no names', async ({ page }) => {
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await page.getByRole('tablist').waitFor();
+  await page.context().clearCookies();
+  await press(page, 'Refresh');
+  await press(page, 'Continue to sign in');
+  await expect(page).toHaveURL('/vaauth/valogin?next=%2Fapp%2Fcollection');
+
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await page.getByRole('tablist').waitFor();
+  await page.context().clearCookies();
+  // The test browser has no back/forward cache.
+  await page.evaluate(() => dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true })));
+  await expect(page.getByRole('heading', { name: 'Sign in' })).toBeVisible();
+  await expect(page.getByRole('tablist')).toBeHidden();
 });

@@ -15,6 +15,7 @@ import { allowsRegistration, deathListContext, projectOptionsOf } from '../death
 import { intakeHref } from '../deaths/intakeRoutes';
 import type { DeathCaseList } from '../deaths/useDeathCases';
 import { useAppState } from '../session/appState';
+import { LoadError } from '../shell/LoadError';
 import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { CollectionBanners } from './CollectionBanners';
@@ -63,6 +64,8 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
   const { lists, deaths, refreshing, error, refresh } = useCollection(bootstrap, training, project);
   const { contexts = [], items = [] } = lists ?? {};
   const loading = !lists && refreshing;
+  // Which tab comes first depends on the drafts, and a list that failed to load must not pass for an empty one.
+  const showsTabs = lists !== undefined || (!loading && deaths.cases.length > 0);
   const [filters, setFilters] = useState(NO_FILTERS);
   const [directOpen, setDirectOpen] = useState(false);
 
@@ -114,11 +117,9 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
           />
         )}
       </CaseToolbar>
-      <ErrorLine>{error}</ErrorLine>
-      {/* Which tab comes first depends on the drafts, so neither shows before they are known. */}
-      {loading ? (
-        <Note>{t('loading')}</Note>
-      ) : (
+      <LoadError text={error} />
+      {loading && <Note>{t('loading')}</Note>}
+      {showsTabs && (
         <>
           <TabBar
             tab={tab}

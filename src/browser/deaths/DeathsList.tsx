@@ -14,7 +14,8 @@ import { Row } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { useAppState } from '../session/appState';
-import { ErrorLine, Note } from '../shell/pageParts';
+import { LoadError } from '../shell/LoadError';
+import { Note } from '../shell/pageParts';
 import { DeathCard } from './DeathCard';
 import {
   type CaseListRow,
@@ -142,7 +143,7 @@ export function DeathsList({ list, headerAction, showProject = true }: DeathsLis
           }}
         />
       )}
-      <ErrorLine>{message}</ErrorLine>
+      <LoadError text={message} />
       {nextCursor && isFiltering(filters) && (
         <Note>{t('filteringLoadedCases', { shown: shown.length, loaded: cases.length })}</Note>
       )}

@@ -82,7 +82,7 @@ const sheet = StyleSheet.create({
   grid: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   cell: { flexGrow: 1, flexShrink: 1, flexBasis: '45%', minWidth: 280 },
   metrics: { flexGrow: 1, alignContent: 'flex-start', columnGap: spacing.md },
-  metric: { minWidth: 96, flexBasis: '46%' },
+  metric: { minWidth: 96, flexGrow: 1, flexBasis: 104 },
   row: { flexDirection: 'row', alignItems: 'center', paddingVertical: spacing.sm },
   rowTexts: { flex: 1 },
 });

@@ -16,8 +16,8 @@ import { openServerPage } from '../../shell/roles';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
 import { useAppState } from '../session/appState';
 import { loadBrowserSession } from '../session/browserSession';
-import { loginRecoveryUrl } from '../session/loginRecovery';
 import { deferred } from '../shell/DeferredScreen';
+import { LoadError } from '../shell/LoadError';
 import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { Home } from './Home';
@@ -74,18 +74,14 @@ export function WorkspaceScreen({ forcedMode, training = false }: WorkspaceScree
   }, [mode, bootstrap, router]);
 
   if (!session) {
-    const signIn = () => window.location.assign(loginRecoveryUrl(bootstrap?.links.login));
+    const failure = error?.text ?? (session === null ? t('serverUnauthorized') : '');
     return (
       <WebShell title={t('workspaceTitle')}>
-        {error || session === null ? (
-          <>
-            <ErrorLine>{error?.text ?? t('serverUnauthorized')}</ErrorLine>
-            <Row>
-              <Button label={t(error ? 'retry' : 'continueSignIn')} onPress={error ? reload : signIn} />
-            </Row>
-          </>
-        ) : (
-          <Note>{t('loading')}</Note>
+        {failure ? <LoadError text={failure} /> : <Note>{t('loading')}</Note>}
+        {error && (
+          <Row>
+            <Button label={t('retry')} onPress={reload} />
+          </Row>
         )}
       </WebShell>
     );

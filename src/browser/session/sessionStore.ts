@@ -176,11 +176,15 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
       // A pack can change the texts of the same locale, so this always renders.
       const unsubscribe = subscribeUiLanguages(() => store.set({ ...store.get(), uiLocale: uiLocale() }));
       const timer = setInterval(() => lifecycle() === 'active' && void pollNotifications(), NOTIFICATION_POLL_MS);
+      // "Back" can bring the page out of the browser's cache just as it was left, also after a sign-out.
+      const onPageShow = ({ persisted }: PageTransitionEvent) => persisted && void reload();
+      window.addEventListener('pageshow', onPageShow);
       void getUiLocalePreference().then((stored) => showLocale(stored ?? deviceLocales()[0] ?? 'en'));
       void reload();
       return () => {
         unsubscribe();
         clearInterval(timer);
+        window.removeEventListener('pageshow', onPageShow);
         lookups.cancel();
       };
     },

@@ -3,9 +3,9 @@ import type { Texts } from './types';
 /** Interviews in the browser: their lists, saving, revisions, changes made elsewhere, and attached files. */
 export const officeInterviewTexts = {
   casesTitle: 'Cases',
-  recordDeath: 'Record a death',
+  recordDeath: 'Record death',
   savedDeath: 'Saved {name}.',
-  directVaInterview: 'Start a direct interview',
+  directVaInterview: 'Direct VA interview',
   noCollectionAccess: 'Your account has no collection access.',
   noSites: 'No sites yet. Connect to the internet and tap Refresh.',
   noDrafts: 'No drafts.',

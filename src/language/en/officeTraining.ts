@@ -23,7 +23,7 @@ export const officeTrainingTexts = {
   trainingInterviewSupervisor: 'Interview supervisor: look through the submitted interviews and decide on those that need you.',
   trainingCodingStep: 'Coder: pick one of your 10 training cases, read it and assign the cause of death.',
   trainingReviewStep: 'Reviewer: open a coded case, check its cause of death and record your review.',
-  trainingReportDeath: 'Report a practice death',
+  trainingReportDeath: 'Report a death',
   trainingReadReport: 'Read the training report',
   trainingOnlyHere: 'What you do here stays in the training and never reaches real project data.',
   trainingQueueStandard: 'Code from standard training set',
