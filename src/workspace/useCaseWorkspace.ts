@@ -11,7 +11,7 @@ import { type IsCurrent, useLatest } from '../lib/useLatest';
 import { useLoad } from '../lib/useLoad';
 import { useStableCallback } from '../lib/useStableCallback';
 import { browserSessionStore } from '../platform/pageStorage';
-import { isAllocationLost } from './allocationLost';
+import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
 
@@ -47,8 +47,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   const [selectedCode, setSelectedCode] = useState('');
   const [lost, setLost] = useState(false);
   const [saveMessage, setSaveMessage] = useState('');
-  const lossMessage =
-    mode === 'view' ? 'You no longer have access to this case.' : 'Your case allocation is no longer active.';
+  const lossMessage = mode === 'view' ? 'You no longer have access to this case.' : ALLOCATION_LOST;
 
   // Saves, and the loss of the case, count for as long as the case stays on screen with the same API.
   const visit = useLatest();

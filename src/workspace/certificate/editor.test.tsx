@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { CodDraft } from '../../coding/browserDraft';
 import type { DorisCertificate } from '../../coding/icd11/certificate';
+import { ToastProvider } from '../../kit/toasts';
 import { ApiError, NetworkError } from '../../model/errors';
 import { setLifecycle } from '../../platform/lifecycle.node';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
@@ -25,7 +26,9 @@ function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
   const reload = async () => setWorkspace(await props.api.getWorkspace(props.identity.vaSid, 'coding'));
   return (
     <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
-      <DorisPanel onSaved={reload} {...props} workspace={workspace} />
+      <ToastProvider>
+        <DorisPanel onSaved={reload} {...props} workspace={workspace} />
+      </ToastProvider>
     </SafeAreaInsetsContext>
   );
 }
@@ -73,6 +76,7 @@ test('a case goes through both steps; nothing typed during the last save can mak
   await act(answer);
   expect(onDone).toHaveBeenCalledOnce();
   expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'CA40.Z', remark: 'Clear case' });
+  screen.getByText('Cause of death saved.');
 });
 
 test('an edit withdraws the results and the cause, also results that are still on their way', async () => {
@@ -205,6 +209,7 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
   press('Save Step 1');
   await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
   expect([kept, screen.queryByTestId('doris-panel')]).toEqual([undefined, null]);
+  screen.getByText('Your case allocation is no longer active.');
 });
 
 test('a masked project shows Step 1 again and asks only for the final cause', async () => {

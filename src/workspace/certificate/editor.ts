@@ -19,6 +19,7 @@ import { t } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
+import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
   type EditorState,
@@ -86,7 +87,7 @@ const processingFields = (processing: DorisProcessReply) => ({
 
 let editors = 0;
 
-export function createEditor(initialProps: DorisPanelProps) {
+export function createEditor(initialProps: DorisPanelProps, announce: (outcome: Outcome) => void) {
   /** Always the panel's latest; what `owns` compares never changes. */
   let props = initialProps;
   const { api, request, identity } = props;
@@ -178,6 +179,7 @@ export function createEditor(initialProps: DorisPanelProps) {
     if (!active || browserDraftGeneration() !== generation) return;
     discardDrafts();
     hide();
+    announce('lost');
     props.onDone();
   }
 
@@ -311,7 +313,7 @@ export function createEditor(initialProps: DorisPanelProps) {
     try {
       if (step === 'final') {
         await api.saveFinal(vaSid, { conclusive_cod: cause.code, ...finalFields, ...evidence }, mode);
-        if (isCurrent()) finish();
+        if (isCurrent()) finish('saved');
         return;
       }
       // Offline, Step 1 is the only step.
@@ -331,9 +333,10 @@ export function createEditor(initialProps: DorisPanelProps) {
     }
   }
 
-  function finish() {
+  function finish(outcome: Outcome) {
     discardDrafts();
     update({ saved: true, notice: '' });
+    announce(outcome);
     props.onDone();
   }
 
@@ -343,7 +346,7 @@ export function createEditor(initialProps: DorisPanelProps) {
     update({ ...SUPERSEDED, busy: 'report' });
     try {
       await api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other.trim() : '' });
-      if (isCurrent()) finish();
+      if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;
       if (isAllocationLost(error)) clearAllocation();

@@ -1,12 +1,14 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { createLatest } from '../../lib/useLatest';
 import { onLifecycle } from '../../platform/lifecycle';
+import { useOutcomeToast } from '../useOutcomeToast';
 import { createEditor, type DorisPanelProps, type Editor } from './editor';
 
 /** The editor of the case and step that the panel shows; another case, step or API gets a new one. */
 export function useEditor(props: DorisPanelProps): Editor {
-  const [held, setHeld] = useState(() => createEditor(props));
-  const editor = held.owns(props) ? held : createEditor(props);
+  const announce = useOutcomeToast();
+  const [held, setHeld] = useState(() => createEditor(props, announce));
+  const editor = held.owns(props) ? held : createEditor(props, announce);
   if (editor !== held) setHeld(editor);
 
   useLayoutEffect(() => editor.follow(props));

@@ -1,5 +1,7 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { WorkspaceRecord } from '../../coding/contracts/workspace';
+import { ToastProvider } from '../../kit/toasts';
 import { ApiError } from '../../model/errors';
 import { takeTestCase } from '../../testing/testCase';
 import { SimpleCodPanel } from './SimpleCodPanel';
@@ -16,7 +18,13 @@ async function open(projectId: string) {
   const coding = await takeTestCase(projectId);
   const { api, identity } = coding;
   const host = { onDone: vi.fn(), onAllocationLost: vi.fn(), onSaved: () => reload() };
-  const panel = (workspace: WorkspaceRecord) => <SimpleCodPanel {...{ workspace, api, identity }} {...host} />;
+  const panel = (workspace: WorkspaceRecord) => (
+    <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
+      <ToastProvider>
+        <SimpleCodPanel {...{ workspace, api, identity }} {...host} />
+      </ToastProvider>
+    </SafeAreaInsetsContext>
+  );
   const load = () => api.getWorkspace(identity.vaSid, 'coding');
   const { rerender } = render(panel(await load()));
   const reload = async (): Promise<void> => rerender(panel(await load()));
@@ -34,6 +42,16 @@ test('an unmasked assessment is saved with the search that found its cause', asy
   expect(bodies('/finalize/')).toMatchObject([
     { immediate_cod: 'J18.9', conclusive_cod: 'B54', cod_chosen_code: 'B54', other_conditions: 'Anaemia | Asthma' },
   ]);
+});
+
+test('a save that is forbidden leaves the case too, but does not pass for a success', async () => {
+  const { failNext, onDone } = await open('COAST');
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  failNext('/finalize/', new ApiError(403));
+  press('Save final assessment');
+  await screen.findByText('Your case allocation is no longer active.');
+  expect(onDone).toHaveBeenCalledOnce();
 });
 
 test('in a masked project neither a reload nor a blocked save wipes what was entered', async () => {

@@ -7,6 +7,7 @@ import { useLatest } from '../../lib/useLatest';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { isAllocationLost } from '../allocationLost';
+import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
 export interface SimpleCodPanelProps {
@@ -37,6 +38,12 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
   // biome-ignore lint/correctness/useExhaustiveDependencies: an outcome belongs to the API, case and mode that asked
   useEffect(() => latest.cancel, [latest, api, vaSid, mode]);
 
+  const announce = useOutcomeToast();
+  function leave(outcome: Outcome) {
+    announce(outcome);
+    onDone();
+  }
+
   const send = (request: () => Promise<unknown>, after: () => void | Promise<void>) =>
     action.run(async () => {
       const isCurrent = latest.start();
@@ -46,7 +53,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
         if (isCurrent()) await after();
       } catch (error) {
         if (!isCurrent()) return;
-        if (isAllocationLost(error)) return onDone();
+        if (isAllocationLost(error)) return leave('lost');
         const blocked = blockedMessages(error);
         if (!(error instanceof ApiError && error.status === 422 && error.code === ErrorCode.FINAL_BLOCKED))
           return action.setMessage(blocked || errorText(error));
@@ -72,9 +79,15 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
             () => api.saveInitial(vaSid, body, mode),
             () => onSaved(),
           )
-        : send(() => api.saveFinal(vaSid, body, mode), onDone);
+        : send(
+            () => api.saveFinal(vaSid, body, mode),
+            () => leave('saved'),
+          );
     },
     report: (reason: string, other: string) =>
-      send(() => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }), onDone),
+      send(
+        () => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }),
+        () => leave('reported'),
+      ),
   };
 }
