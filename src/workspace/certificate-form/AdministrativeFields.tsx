@@ -37,7 +37,7 @@ export const AdministrativeFields = memo(function AdministrativeFields(props: Ad
         <Cell>
           <DateValue {...bindField(props, 'AdministrativeData', 'DateBirth')} label="Date of birth" />
         </Cell>
-        <Cell>
+        <Cell badged>
           <DateValue {...death} label="Date of death" fullOnly />
           <OtherDeathDates
             doris={String(death.value ?? '')}
@@ -62,7 +62,7 @@ const EstimatedAge = memo(function EstimatedAge({
   const { section, field, value, onChange } = props;
   const differs = interview !== undefined && interview !== value;
   return (
-    <Cell>
+    <Cell badged>
       <Labelled {...props} badge={differs ? undefined : props.badge}>
         <IntervalField
           raw={String(value ?? '')}

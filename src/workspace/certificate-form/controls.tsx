@@ -64,7 +64,10 @@ export function FieldLabel({ text, badge, onClear }: FieldLabelProps) {
   );
 }
 
-export const Cell = ({ children }: { children: ReactNode }) => <View style={useLayout().cell}>{children}</View>;
+/** `badged` makes room for a badge beside the label, so that the controls of a row stay level. */
+export const Cell = ({ badged, children }: { badged?: boolean; children: ReactNode }) => (
+  <View style={[useLayout().cell, badged && sheet.badged]}>{children}</View>
+);
 
 export function Caution({ testID, children }: { testID: string; children: string }) {
   const { t } = useUi();
@@ -142,24 +145,11 @@ export function ChipChoice({
   );
 }
 
-/** While locked, what is inside takes neither touches nor keys. */
-export function Lockable({ locked, children }: { locked: boolean; children: ReactNode }) {
-  return (
-    <View
-      importantForAccessibility={locked ? 'no-hide-descendants' : 'auto'}
-      {...({ inert: locked } as object)}
-      style={[{ gap: gap.md }, locked && sheet.locked]}
-    >
-      {children}
-    </View>
-  );
-}
-
 const sheet = StyleSheet.create({
   centred: { alignItems: 'center', justifyContent: 'center' },
   shrink: { flexShrink: 1 },
+  badged: { flexBasis: 290 },
   dimmed: { opacity: 0.5 },
-  locked: { opacity: 0.6, pointerEvents: 'none' },
   labelRow: { flexDirection: 'row', alignItems: 'flex-start', justifyContent: 'space-between', gap: gap.sm },
   labelText: { flex: 1, flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: gap.sm, rowGap: 2 },
   clear: { marginVertical: -12, marginRight: -8 },

@@ -7,7 +7,7 @@ import { Alert, Button, gap, Label, Muted, SectionTitle, Separator, Textarea, us
 import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { t } from '../../language/i18n';
 import { CertificateForm } from '../certificate-form/CertificateForm';
-import { Lockable } from '../certificate-form/controls';
+import { Lockable } from '../Lockable';
 import { SmartVaReference } from '../reference/SmartVaReference';
 import { useScrollIntoView } from '../scrollIntoView';
 import type { DorisPanelProps, Editor } from './editor';
@@ -47,7 +47,7 @@ export function CertificateStep(props: StepProps) {
         {state.notice ? <Muted>{state.notice}</Muted> : null}
       </View>
       {doris.saved_processing && <ProcessingSummary processing={doris.saved_processing} {...source} />}
-      <Lockable key={state.resets} locked={isLocked(state)}>
+      <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
         <CertificateForm
           certificate={state.certificate}
           doris={doris}
@@ -171,22 +171,37 @@ function EditorHeading({ title, subtitle }: { title: string; subtitle?: string |
 
 function CauseChoice(props: StepProps & { quick: QuickChoice[] }) {
   const { api, editor, state, quick, onDetails } = props;
+  const card = useRevealedFailure(state);
   return (
-    <Lockable locked={isLocked(state)}>
-      <FinalCausePicker
-        api={api}
-        label={causeLabel(props, 'Choose and confirm the final underlying cause')}
-        value={state.selectedCause}
-        quick={quick}
-        searching={state.search !== null}
-        choosing={state.choosing}
-        onOpen={(query) => editor.openSearch('final', query)}
-        onQuick={(codes) => void editor.chooseCode(codes)}
-        onDetails={onDetails}
-        onClear={editor.clearCause}
-      />
-    </Lockable>
+    <View ref={card} collapsable={false}>
+      <Lockable locked={isLocked(state)}>
+        <FinalCausePicker
+          api={api}
+          label={causeLabel(props, 'Choose and confirm the final underlying cause')}
+          value={state.selectedCause}
+          quick={quick}
+          searching={state.search !== null}
+          choosing={state.choosing}
+          onOpen={(query) => editor.openSearch('final', query)}
+          onQuick={(codes) => void editor.chooseCode(codes)}
+          onDetails={onDetails}
+          onClear={editor.clearCause}
+        />
+      </Lockable>
+    </View>
   );
+}
+
+/** Why a quick choice failed is told below its card, which on a phone ends out of sight. */
+function useRevealedFailure({ choosing, error }: EditorState) {
+  const card = useRef<HostInstance>(null);
+  const wasChoosing = useRef(false);
+  const scrollIntoView = useScrollIntoView();
+  useEffect(() => {
+    if (wasChoosing.current && error) scrollIntoView(card.current);
+    wasChoosing.current = choosing;
+  }, [choosing, error, scrollIntoView]);
+  return card;
 }
 
 const Remark = ({ editor, state }: StepProps) => (

@@ -1,9 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { type HostInstance, View } from 'react-native';
+import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { Button, ErrorText, FieldHint } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { Lockable } from '../Lockable';
 import { SelectedIcdCodesModal, VaDefinitionsModal } from '../reference/referenceWindows';
 import { useScrollIntoView } from '../scrollIntoView';
 import { ConditionPicker } from './ConditionPicker';
@@ -82,25 +84,30 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
     <View style={{ gap: spacing.sm }}>
       {kind !== 'maskedFinal' && smartva}
       <View key={cod.source} testID="simple-cod-panel" style={[styles.card, { gap: spacing.md }]}>
-        {kind === 'step1' && <Step1 {...step} />}
-        {kind === 'unmaskedFinal' && <UnmaskedFinal {...step} />}
-        {kind === 'maskedFinal' && (
-          <MaskedFinal
-            {...step}
-            smartva={
-              <View ref={smartVaBlock} collapsable={false}>
-                {smartva}
-              </View>
-            }
-          />
-        )}
+        <Lockable locked={cod.busy} spacing={spacing.md}>
+          {kind === 'step1' && <Step1 {...step} />}
+          {kind === 'unmaskedFinal' && <UnmaskedFinal {...step} />}
+          {kind === 'maskedFinal' && (
+            <MaskedFinal
+              {...step}
+              smartva={
+                <View ref={smartVaBlock} collapsable={false}>
+                  {smartva}
+                </View>
+              }
+            />
+          )}
+        </Lockable>
         <ErrorText text={cod.error} />
         <View style={styles.row}>
           <Button
             label={kind === 'unmaskedFinal' ? 'Save final assessment' : 'Save Assessment'}
             disabled={!canSave(cod.form, kind)}
             loading={cod.busy}
-            onPress={() => void cod.save(kind)}
+            onPress={() => {
+              putKeyboardAway();
+              void cod.save(kind);
+            }}
           />
           {identity.mode === 'coding' && (
             <Button kind="danger" label="Not Codeable" disabled={cod.busy} onPress={() => showReport(true)} />
