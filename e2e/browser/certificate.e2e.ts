@@ -13,7 +13,11 @@ test('a certificate is written and processed by keyboard, and survives a reload'
 
   await field(page, 'Search Part I line 1 condition').fill('cholera');
   await button('1A00 Cholera').waitFor();
-  await keys('Tab', 'Tab', 'Enter');
+  await keys('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');
+  await expect(page.locator(':focus').getByTestId('picker-build')).toBeVisible();
+  await keys('Tab', 'Enter');
+  await expect(button('1A00 Cholera')).toBeFocused();
+  await keys('Enter');
   await expect(button('Use the selected code')).toBeFocused();
   await keys('Enter');
   await expect(picker(page)).toBeHidden();

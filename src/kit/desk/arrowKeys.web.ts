@@ -20,3 +20,20 @@ export const arrowKeys = (role: 'radio' | 'menuitem'): object => ({
 
 /** For a row: only one row of a group is reached with the tab key. */
 export const tabStop = (isStop: boolean): object => ({ tabIndex: isStop ? 0 : -1 });
+
+/** For a search: the up and down keys move the focus between its field and its results, which carry `resultStop`. */
+export const resultKeys: object = {
+  // A text field lets no key event bubble.
+  onKeyDownCapture(event: KeyboardEvent<HTMLElement>) {
+    const step = (event.key === 'ArrowDown' || event.key === 'ArrowUp') && STEPS[event.key];
+    if (!step) return;
+    const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('[data-result-stop]')];
+    const at = stops.indexOf(event.target as HTMLElement);
+    const next = at !== -1 && stops[at + step];
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  },
+};
+
+export const resultStop: object = { dataSet: { resultStop: true } };

@@ -20,8 +20,8 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
   // With a keyboard, "OK" would be some sixty tab stops from the result that was just chosen.
   const ok = useRef<HostInstance>(null);
   useEffect(() => {
-    if (selection) ok.current?.focus();
-  }, [selection]);
+    if (selection && !verifying) ok.current?.focus();
+  }, [selection, verifying]);
 
   return (
     <View

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import {
+  type HostInstance,
   KeyboardAvoidingView,
   ScrollView,
   type ScrollViewInstance,
@@ -9,6 +10,7 @@ import {
 } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { PickerItem } from '../../coding/icd11/guidanceReplies';
+import { resultKeys, resultStop } from '../../kit/desk/arrowKeys';
 import { Alert, Button, gap, Input, Label, Muted, SectionTitle, useUi } from '../../kit/desk/formKit';
 import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { Touchable } from '../../kit/Touchable';
@@ -50,6 +52,7 @@ export function IcdPicker({ init, revision, generation, onMessage, onClose }: Ic
 
   return (
     <KeyboardAvoidingView
+      {...resultKeys}
       behavior="padding"
       accessibilityViewIsModal
       style={[
@@ -70,11 +73,17 @@ export function IcdPicker({ init, revision, generation, onMessage, onClose }: Ic
       </View>
       <View testID="picker-search" style={[sheet.search, { borderBottomColor: t.border }]}>
         <Input
+          {...resultStop}
           accessibilityLabel={SEARCH_PROMPT}
           placeholder={SEARCH_PROMPT}
           value={state.query}
           onChangeText={picker.type}
-          onSubmitEditing={() => void picker.search()}
+          onSubmitEditing={() => {
+            putKeyboardAway();
+            void picker.search();
+          }}
+          // With a real keyboard the focus stays, for the arrow keys. A browser knows only the older property.
+          {...({ blurOnSubmit: false } as object)}
           returnKeyType="search"
           maxLength={MAX_QUERY_LENGTH}
           autoFocus
@@ -119,7 +128,11 @@ function PickerBody({ picker, state, post }: { picker: Picker; state: PickerStat
   const results = useRef<ScrollViewInstance>(null);
   const side = useRef<ScrollViewInstance>(null);
   const [rowTops] = useState(() => new Map<string, number>());
-  const cards = openCards(picker, state, post);
+  const anchorTitle = useRef<HostInstance>(null);
+  const cards = openCards(picker, state, post, (card) => {
+    picker.close(card);
+    anchorTitle.current?.focus();
+  });
   const split = !phone && cards.length > 0;
   const { anchor } = state;
 
@@ -160,6 +173,7 @@ function PickerBody({ picker, state, post }: { picker: Picker; state: PickerStat
           <ResultRow
             key={rowKey(item)}
             item={item}
+            titleRef={rowKey(item) === anchor ? anchorTitle : undefined}
             staged={item === state.selection}
             inline={!phone && !split}
             onTitle={onRow(item, picker.stage)}
@@ -181,7 +195,8 @@ function PickerBody({ picker, state, post }: { picker: Picker; state: PickerStat
   );
 }
 
-function openCards(picker: Picker, { details, builder, hierarchy, related, selection }: PickerState, post: Post) {
+function openCards(picker: Picker, state: PickerState, post: Post, close: Picker['close']) {
+  const { details, builder, hierarchy, related, selection } = state;
   const cards: { key: string; scroll: boolean; card: ReactNode }[] = [];
   const add = (kind: string, { sequence, scroll }: { sequence: number; scroll: boolean }, card: ReactNode) =>
     cards.push({ key: `${kind}-${sequence}`, scroll, card });
@@ -193,7 +208,7 @@ function openCards(picker: Picker, { details, builder, hierarchy, related, selec
         item={details.item}
         post={post}
         onHierarchy={() => picker.openHierarchy(details.item.code)}
-        onClose={() => picker.close('details')}
+        onClose={() => close('details')}
       />,
     );
   }
@@ -208,7 +223,7 @@ function openCards(picker: Picker, { details, builder, hierarchy, related, selec
         inFooter={!selection}
         onPreview={picker.setPreview}
         onUse={picker.stageBuilt}
-        onCancel={() => picker.close('builder')}
+        onCancel={() => close('builder')}
       />,
     );
   }
@@ -222,7 +237,7 @@ function openCards(picker: Picker, { details, builder, hierarchy, related, selec
         onNode={({ code }) => picker.moveInHierarchy(code)}
         onUse={({ code }) => picker.stageFromHierarchy(code)}
         onBuild={({ code }) => picker.openBuilder(code)}
-        onClose={() => picker.close('hierarchy')}
+        onClose={() => close('hierarchy')}
       />,
     );
   }
@@ -236,7 +251,7 @@ function openCards(picker: Picker, { details, builder, hierarchy, related, selec
         post={post}
         onCode={picker.pickRelated}
         onChapter={(chapter) => picker.openRelated(related.item, chapter)}
-        onClose={() => picker.close('related')}
+        onClose={() => close('related')}
       />,
     );
   }

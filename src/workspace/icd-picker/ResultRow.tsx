@@ -1,6 +1,8 @@
-import { type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import type { Ref } from 'react';
+import { type HostInstance, type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { needsBuild, notFinal } from '../../coding/icd11/expression';
 import type { PickerItem, RelatedChapter } from '../../coding/icd11/guidanceReplies';
+import { resultStop } from '../../kit/desk/arrowKeys';
 import { Button, Chevron, font, gap, useUi } from '../../kit/desk/formKit';
 import { Icon, icons } from '../../kit/icons';
 import { Touchable } from '../../kit/Touchable';
@@ -25,6 +27,7 @@ export interface ResultRowProps {
   staged?: boolean | undefined;
   /** There is room for buttons beside the title. */
   inline: boolean;
+  titleRef?: Ref<HostInstance> | undefined;
   onTitle: () => void;
   onUse: () => void;
   onDetails: () => void;
@@ -71,6 +74,8 @@ export function ResultRow(props: ResultRowProps) {
     >
       <View testID="result-line" style={!stacked && sheet.line}>
         <Touchable
+          {...resultStop}
+          ref={props.titleRef}
           accessibilityLabel={`${code} ${title}`}
           accessibilityHint={HINTS[kind]}
           onPress={onTitle}

@@ -1,6 +1,6 @@
 /** What the picker's cards are made of. */
 import { type ReactNode, useRef } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { type HostInstance, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { CheckMark } from '../../kit/choices';
 import {
   Alert,
@@ -67,14 +67,20 @@ export interface RevealProps {
   children: ReactNode;
 }
 
-/** Brings a card into view when it opens. */
+/** Brings a card into view when it opens, and the keyboard's focus past the results to it. */
 export function Reveal({ scrollTo, onBack, children }: RevealProps) {
   const { height } = useWindowDimensions();
+  const view = useRef<HostInstance>(null);
   const scrolled = useRef(false);
   return (
     <View
+      ref={view}
+      tabIndex={-1}
       onLayout={({ nativeEvent }) => {
-        if (!scrolled.current) scrollTo?.(nativeEvent.layout.y);
+        if (scrollTo && !scrolled.current) {
+          view.current?.focus();
+          scrollTo(nativeEvent.layout.y);
+        }
         scrolled.current = true;
       }}
       // The card is still loading when it is scrolled to; without this the list would end before its top is reached.
@@ -126,7 +132,7 @@ const sheet = StyleSheet.create({
   grow: { flex: 1 },
   start: { alignSelf: 'flex-start' },
   titleRow: { flexDirection: 'row', alignItems: 'center', gap: gap.sm },
-  reveal: { gap: gap.xs, paddingHorizontal: gap.md, paddingVertical: gap.sm },
+  reveal: { gap: gap.xs, paddingHorizontal: gap.md, paddingVertical: gap.sm, outlineStyle: 'solid', outlineWidth: 0 },
   option: {
     flexDirection: 'row',
     alignItems: 'center',

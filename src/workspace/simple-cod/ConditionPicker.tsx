@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Text, View } from 'react-native';
 import { RemovableChip } from '../../kit/choices';
+import { resultKeys, resultStop } from '../../kit/desk/arrowKeys';
 import { CardInput } from '../../kit/phone/CardInput';
 import { Button, FieldHint } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
@@ -24,7 +25,7 @@ export function ConditionPicker({ label, hint, options, selected, onChange }: Co
   const wanted = search.trim().toLowerCase();
   const left = options.filter((option) => !selected.includes(option) && option.toLowerCase().includes(wanted));
   return (
-    <View style={{ gap: spacing.xs }}>
+    <View {...resultKeys} style={{ gap: spacing.xs }}>
       <Text style={styles.fieldLabel}>{label}</Text>
       <FieldHint>{hint}</FieldHint>
       {selected.length > 0 && (
@@ -41,6 +42,7 @@ export function ConditionPicker({ label, hint, options, selected, onChange }: Co
         </View>
       )}
       <CardInput
+        {...resultStop}
         accessibilityLabel={label}
         placeholder="Search conditions"
         value={search}

@@ -4,6 +4,7 @@ import type { IcdClassification, WorkspaceIdentity } from '../../coding/contract
 import { definitionPlainText } from '../../coding/packs/vaDefinitions';
 import type { CaseApi } from '../../coding/workspaceApi';
 import { heading } from '../../kit/accessibility';
+import { resultKeys, resultStop } from '../../kit/desk/arrowKeys';
 import { CardInput } from '../../kit/phone/CardInput';
 import { Button, ErrorText, FieldHint } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
@@ -123,13 +124,14 @@ export function IcdCodeField(props: IcdCodeFieldProps) {
   }).filter(([, members]) => members.length > 0);
 
   return (
-    <View style={{ gap: spacing.xs }}>
+    <View {...resultKeys} style={{ gap: spacing.xs }}>
       <RequiredLabel label={label} />
       <ReferenceLinks {...props} />
       {hint ? <FieldHint>{hint}</FieldHint> : null}
       <View ref={anchor} collapsable={false}>
         <CardInput
           {...focus}
+          {...resultStop}
           multiline
           scrollEnabled={false}
           submitBehavior="blurAndSubmit"

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../../kit/accessibility';
 import { BulletItem } from '../../kit/choices';
+import { resultStop } from '../../kit/desk/arrowKeys';
 import { CardInput } from '../../kit/phone/CardInput';
 import { Field } from '../../kit/phone/Field';
 import type { TextFieldProps } from '../../kit/phone/phoneControls';
@@ -89,6 +90,7 @@ export function ResultLine({ text, accessibilityLabel = text, testID, onPress }:
   const { ui } = useTheme();
   return (
     <Touchable
+      {...resultStop}
       accessibilityLabel={accessibilityLabel}
       testID={testID}
       onPress={onPress}
