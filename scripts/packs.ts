@@ -22,9 +22,17 @@ import { listedCodes } from './packs/listing';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const [workbook, folder] = process.argv.slice(2);
 
+function readListing(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch {
+    throw new Error(`There is no file to read at ${path}`);
+  }
+}
+
 try {
   const tables = readTables();
-  const stems = workbook ? listedCodes(readFileSync(workbook)) : practiceCodes(tables);
+  const stems = workbook ? listedCodes(readListing(workbook)) : practiceCodes(tables);
   const allowability = allowabilityPack(tables, stems);
   const packs = {
     'src/coding/packs/vaDefinitions.generated.json': vaDefinitionsPack(tables, stems),
