@@ -96,7 +96,7 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
       {rows.length === 0 && cases.isCurrent && (
         <Text style={styles.muted}>{t(sum(cases.counts) === 0 ? 'supervisionNoScope' : emptyKey)}</Text>
       )}
-      <View aria-busy={loading} style={[sheet.column, loading && !cases.isCurrent && sheet.outdated]}>
+      <View aria-busy={loading} style={[sheet.column, !cases.isCurrent && sheet.outdated]}>
         {rows.map((row) => (
           <CaseCard
             key={row.death_id}

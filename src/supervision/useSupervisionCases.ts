@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { type Page, type PagedList, usePagedList } from '../lib/usePagedList';
 import * as api from './supervisionApi';
 import type { SupervisionHost } from './supervisionHost';
 import { tileQuery } from './supervisionRules';
+import { useFilteredPages } from './useFilteredPages';
 
 export interface Selection {
   tile: api.Tile;
@@ -15,44 +15,32 @@ export interface Selection {
 interface Totals {
   counts: Record<string, number>;
   tiles: Partial<Record<api.Tile, number>>;
-  /** The selection key that the pages were loaded for. */
-  loadedFor: string;
 }
 
-type Cases = PagedList<api.SupervisionCase, Page<api.SupervisionCase, string> & Totals>;
+type Cases = ReturnType<typeof useFilteredPages<api.SupervisionCase, Totals>>;
 
-/** The cases of the chosen tile and filters. Those of the last selection stay until the new ones have arrived. */
-export function useSupervisionCases({ request, errorText }: SupervisionHost) {
+/** The cases of the chosen tile and filters. */
+export function useSupervisionCases(host: SupervisionHost) {
   const [selection, setSelection] = useState<Selection>({ tile: 'needs_decision', state: '', visitNotesOnly: false });
-  const [refreshes, setRefreshes] = useState(0);
   const { tile, state, visitNotesOnly } = selection;
-  const key = [tile, state, visitNotesOnly, refreshes].join('|');
 
-  const list: Cases = usePagedList<api.SupervisionCase, string, Totals>(
-    [request],
+  const list: Cases = useFilteredPages<api.SupervisionCase, Totals>(
+    host,
+    [tile, state, visitNotesOnly],
     async (cursor) => {
-      const page = await api.listCases(request, { ...tileQuery(tile), state, visitNotesOnly, cursor });
+      const page = await api.listCases(host.request, { ...tileQuery(tile), state, visitNotesOnly, cursor });
       const { counts = {}, tiles = {} } = (cursor && list.data) || page;
-      return { rows: page.cases ?? [], next: page.next_cursor || null, counts, tiles, loadedFor: key };
+      return { rows: page.cases ?? [], next: page.next_cursor || null, counts, tiles };
     },
-    { version: key, errorText },
   );
-  const isCurrent = list.data?.loadedFor === key;
 
   return {
+    ...list,
     selection,
     select: (change: Partial<Selection>) => setSelection({ ...selection, ...change }),
-    refresh: () => setRefreshes((before) => before + 1),
-    rows: list.rows,
     counts: list.data?.counts ?? {},
     tiles: list.data?.tiles ?? {},
-    loading: list.loading,
     error: list.error?.text,
-    /** False while the rows are those of an earlier selection. */
-    isCurrent,
-    // A cursor means nothing under other filters.
-    hasMore: list.hasMore && isCurrent,
-    loadMore: list.loadMore,
   };
 }
 

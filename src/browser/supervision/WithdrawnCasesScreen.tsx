@@ -6,11 +6,11 @@ import { Button, FieldLabel, TextField } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { Row, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
-import { usePagedList } from '../../lib/usePagedList';
 import { SupervisionCaseDetail } from '../../supervision/SupervisionCaseDetail';
 import { type ConsentWithdrawal, listConsentWithdrawals } from '../../supervision/supervisionApi';
 import type { SupervisionHost } from '../../supervision/supervisionHost';
 import { channelLabel } from '../../supervision/supervisionTexts';
+import { useFilteredPages } from '../../supervision/useFilteredPages';
 import { ErrorLine, Note, Paragraph } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { useWebSupervisionHost } from './useWebSupervisionHost';
@@ -22,24 +22,11 @@ export function WithdrawnCasesScreen() {
   return <WebShell title={t('navWithdrawnCases')}>{host && <WithdrawnCases host={host} />}</WebShell>;
 }
 
-function useWithdrawals({ request, errorText }: SupervisionHost, projectId: string, includeUndone: boolean) {
-  const [reloads, setReloads] = useState(0);
-  const key = [projectId, includeUndone, reloads].join('|');
-  const list = usePagedList<ConsentWithdrawal, string, { loadedFor: string }>(
-    [request],
-    async (cursor) => {
-      const page = await listConsentWithdrawals(request, { projectId, includeUndone, cursor });
-      return { rows: page.withdrawals ?? [], next: page.next_cursor || null, loadedFor: key };
-    },
-    { version: key, errorText },
-  );
-  return {
-    ...list,
-    // The rows of other filters stay until new ones arrive, but their cursor means nothing now.
-    hasMore: list.hasMore && list.data?.loadedFor === key,
-    refresh: () => setReloads(reloads + 1),
-  };
-}
+const useWithdrawals = (host: SupervisionHost, projectId: string, includeUndone: boolean) =>
+  useFilteredPages<ConsentWithdrawal>(host, [projectId, includeUndone], async (cursor) => {
+    const page = await listConsentWithdrawals(host.request, { projectId, includeUndone, cursor });
+    return { rows: page.withdrawals ?? [], next: page.next_cursor || null };
+  });
 
 function WithdrawnCases({ host }: { host: SupervisionHost }) {
   const styles = useUiStyles();

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
+import { IDLE_LOCK_MS } from '../../app-state/autoLock';
 import { openApp } from '../../testing/testApp';
 import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
 import { SupervisorDeathEdit } from './SupervisorDeathEdit';
@@ -48,6 +49,14 @@ describe('an interview', () => {
     await press('Leave anyway');
     await left();
     expect(phone.asked('/revisions')).toBe(0);
+  });
+
+  test('keeps the phone unlocked while it is typed in', async () => {
+    await open();
+    const timers = vi.spyOn(globalThis, 'setTimeout');
+    onTestFinished(() => timers.mockRestore());
+    await type(/family name/, 'Misal');
+    await waitFor(() => expect(timers).toHaveBeenCalledWith(expect.anything(), IDLE_LOCK_MS));
   });
 
   test('outlasts maintenance and a lost reply, and is stored once', async () => {
