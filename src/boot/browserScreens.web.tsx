@@ -2,7 +2,6 @@
 import { deferred } from '../browser/shell/DeferredScreen';
 import { inTraining } from '../browser/training/inTraining';
 import { TRAINING_REPORTING_ROUTE, TRAINING_ROUTES } from '../server/training';
-import { ComingLater } from './ComingLater';
 import { RedirectWithParams } from './routeViews';
 
 const loadInterview = async () => (await import('../browser/interview/InterviewScreen')).InterviewScreen;
@@ -19,7 +18,7 @@ export const OrganizationScreen = deferred(
   async () => (await import('../admin/organization/OrganizationScreen')).OrganizationScreen,
 );
 export const CaseDetailScreen = deferred(loadCaseDetail);
-export const DataScreen = ComingLater;
+export const DataScreen = deferred(async () => (await import('../reports/data/DataScreen')).DataScreen);
 export const MentorViewScreen = deferred(
   async () => (await import('../admin/mentoring/MentorViewScreen')).MentorViewScreen,
 );

@@ -1,7 +1,8 @@
 /** A data table of the browser front end, made of real table elements: screen readers then name a cell's row and column. */
 import { type CSSProperties, createContext, type ReactNode, useContext, useMemo } from 'react';
-import { radius, spacing, type Theme, useTheme } from '../theme/theme';
+import { controls, radius, spacing, type Theme, useTheme } from '../theme/theme';
 import { PAGE_FONT_FAMILY } from '../theme/webPalette';
+import { Chevron } from './formKit';
 
 export interface TableColumn {
   key: string;
@@ -17,6 +18,10 @@ export interface TableColumn {
   sortable?: boolean | undefined;
   /** The accessible name of its sort button, instead of the title. */
   sortLabel?: string | undefined;
+  /** Stays at the right edge while the table scrolls sideways. */
+  sticky?: boolean | undefined;
+  /** For its header and cells. */
+  style?: CSSProperties | undefined;
 }
 
 export interface TableSort {
@@ -24,15 +29,20 @@ export interface TableSort {
   direction: 'asc' | 'desc';
 }
 
+const SORT_STATES = { asc: 'ascending', desc: 'descending' } as const;
+
 function layoutOf(columns: readonly TableColumn[], centred: boolean, { ui, typography: { subhead, caption } }: Theme) {
   const cells = columns.map(
-    ({ numeric }): CSSProperties => ({
+    ({ numeric, sticky, style }): CSSProperties => ({
       padding: `10px ${spacing.sm}px`,
       borderTop: `1px solid ${ui.separator}`,
-      fontWeight: 400,
+      fontWeight: 'inherit',
       verticalAlign: centred ? 'middle' : 'top',
       textAlign: numeric ? 'right' : 'left',
       ...(numeric && { fontVariantNumeric: 'tabular-nums' }),
+      // A shadow, since a collapsed border would scroll away.
+      ...(sticky && { position: 'sticky', right: 0, background: 'inherit', boxShadow: `inset 1px 0 ${ui.separator}` }),
+      ...style,
     }),
   );
   const styles = {
@@ -44,10 +54,28 @@ function layoutOf(columns: readonly TableColumn[], centred: boolean, { ui, typog
       font: `${subhead.fontSize}px/${subhead.lineHeight}px ${PAGE_FONT_FAMILY}`,
     },
     head: { borderTop: 0, fontSize: caption.fontSize, fontWeight: 600, color: ui.mutedForeground },
-    sort: { padding: 0, border: 0, background: 'none', font: 'inherit', color: 'inherit', cursor: 'pointer' },
+    sortableHead: { paddingTop: 0, paddingBottom: 0, verticalAlign: 'middle' },
+    sort: {
+      display: 'flex',
+      alignItems: 'center',
+      gap: spacing.xxs,
+      minHeight: controls.minTouchTarget,
+      padding: 0,
+      border: 0,
+      background: 'none',
+      font: 'inherit',
+      color: 'inherit',
+      whiteSpace: 'nowrap',
+      cursor: 'pointer',
+    },
+    sorted: { color: ui.foreground },
+    plain: { background: ui.card },
+    total: { background: ui.secondary, fontWeight: 600 },
+    inherited: { background: 'inherit' },
     selected: { background: ui.primaryTint },
     warning: { background: ui.warning, color: ui.warningForeground, boxShadow: `inset 3px 0 ${ui.warningBorder}` },
     hidden: { display: 'block', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
+    caption: { height: 1, marginTop: -1, overflow: 'hidden', clipPath: 'inset(50%)' },
     below: { padding: `0 ${spacing.sm}px ${spacing.sm}px` },
   } satisfies Record<string, CSSProperties>;
   return { columns, cells, ...styles };
@@ -58,6 +86,8 @@ const LayoutContext = createContext<ReturnType<typeof layoutOf> | null>(null);
 export interface TableProps {
   /** What screen readers call the table. */
   label: string;
+  /** Names the table itself; `label` then names only the region in which it scrolls. */
+  caption?: string | undefined;
   /** Keep its identity, and memoised rows are not rendered again. */
   columns: readonly TableColumn[];
   sort?: TableSort | undefined;
@@ -71,27 +101,44 @@ export interface TableProps {
   children?: ReactNode;
 }
 
-export function Table({ label, columns, sort, onSort, minWidth, centred = false, testID, children }: TableProps) {
+export function Table({
+  label,
+  caption,
+  columns,
+  sort,
+  onSort,
+  minWidth,
+  centred = false,
+  testID,
+  children,
+}: TableProps) {
   const theme = useTheme();
   const layout = useMemo(() => layoutOf(columns, centred, theme), [columns, centred, theme]);
   return (
     <section aria-label={label} tabIndex={minWidth ? 0 : undefined} style={layout.frame}>
-      <table aria-label={label} data-testid={testID} style={{ ...layout.table, minWidth }}>
+      <table aria-label={caption ? undefined : label} data-testid={testID} style={{ ...layout.table, minWidth }}>
+        {caption ? <caption style={layout.caption}>{caption}</caption> : null}
         <thead>
-          <tr>
+          <tr style={layout.plain}>
             {columns.map(({ key, title, titleHidden, width, sortable, sortLabel }, at) => {
               const direction = sort?.key === key ? sort.direction : undefined;
               return (
                 <th
                   key={key}
                   scope="col"
-                  aria-sort={direction && (direction === 'asc' ? 'ascending' : 'descending')}
-                  style={{ ...layout.cells[at], ...layout.head, width }}
+                  aria-sort={direction ? SORT_STATES[direction] : sortable ? 'none' : undefined}
+                  style={{
+                    ...layout.cells[at],
+                    ...layout.head,
+                    ...(onSort && layout.sortableHead),
+                    ...(direction && layout.sorted),
+                    width,
+                  }}
                 >
                   {sortable && onSort ? (
                     <button type="button" aria-label={sortLabel} onClick={() => onSort(key)} style={layout.sort}>
                       {title}
-                      {direction && <span aria-hidden>{direction === 'asc' ? '\u00a0▲' : '\u00a0▼'}</span>}
+                      {direction && <Chevron size={14} direction={direction === 'asc' ? 'up' : 'down'} />}
                     </button>
                   ) : (
                     <span style={titleHidden ? layout.hidden : undefined}>{title}</span>
@@ -115,16 +162,19 @@ export interface TableRowProps {
   selected?: boolean | undefined;
   /** Tinted, with an edge. A cell must say why. */
   warning?: boolean | undefined;
+  /** The row of sums. */
+  total?: boolean | undefined;
   id?: string | undefined;
   testID?: string | undefined;
 }
 
-export function TableRow({ cells, below, selected = false, warning, id, testID }: TableRowProps) {
+export function TableRow({ cells, below, selected = false, warning, total, id, testID }: TableRowProps) {
   const layout = useContext(LayoutContext);
   if (!layout) throw new Error('TableRow must be used inside Table');
+  const look = selected ? 'selected' : warning ? 'warning' : total ? 'total' : 'plain';
   return (
-    <tbody id={id} data-testid={testID} style={selected ? layout.selected : warning ? layout.warning : undefined}>
-      <tr aria-current={selected || undefined}>
+    <tbody id={id} data-testid={testID} style={layout[look]}>
+      <tr aria-current={selected || undefined} style={warning ? undefined : layout.inherited}>
         {layout.columns.map(({ key, rowHeader }, at) => {
           const Cell = rowHeader ? 'th' : 'td';
           return (

@@ -1,0 +1,109 @@
+/** The counts for the current filters. All but the total set or lift a filter when pressed. */
+import { StyleSheet, Text, View } from 'react-native';
+import { radius, spacing, useTheme } from '../../kit/theme/theme';
+import { t } from '../../language/i18n';
+import { capitalised } from '../../workspace/panels/answerText';
+import { StatPressable, TextAction } from '../controls';
+import { formatCount } from '../format';
+import { Caption, Card, Spoken } from '../parts';
+import { countText, DIMMED } from './dataParts';
+import { applyCard, cardActive } from './dataQuery';
+import type { DmKpi } from './dataRequests';
+import { CARDS } from './dataVocabulary';
+import type { QueryProps } from './FilterPanel';
+
+interface DataCardsProps extends QueryProps {
+  kpi: DmKpi | undefined;
+  loadedAt: string;
+  busy: boolean;
+  canRefresh: boolean;
+  refreshing: boolean;
+  onRefresh: () => void;
+}
+
+const GRID = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(104px, 1fr))' };
+
+export function DataCards({ kpi, query, loadedAt, busy, canRefresh, refreshing, onQuery, onRefresh }: DataCardsProps) {
+  const { ui, typography } = useTheme();
+  const reasons = kpi?.not_analysable_by_reason;
+  return (
+    <View aria-busy={busy} style={{ opacity: busy ? DIMMED : 1 }}>
+      <Card style={sheet.strip}>
+        <div role="toolbar" aria-label={t('dataCardsLabel')} style={GRID}>
+          {CARDS.map((card) => {
+            const label = t(`dataCard${capitalised(card.key)}`);
+            const count = countText(kpi?.[card.count]);
+            const spoken = `${label}: ${count}`;
+            const selected = cardActive(card, query.filters);
+            const style = [sheet.card, selected && { borderColor: ui.primary, backgroundColor: ui.accent }];
+            const content = (
+              <>
+                <Text style={[typography.headline, sheet.strong, { color: ui.foreground }]}>{count}</Text>
+                <Text
+                  style={[
+                    typography.caption,
+                    selected && sheet.strong,
+                    { color: selected ? ui.accentForeground : ui.mutedForeground },
+                  ]}
+                >
+                  {label}
+                </Text>
+              </>
+            );
+            return card.filter ? (
+              <StatPressable
+                key={card.key}
+                label={t(selected ? 'dataCardLift' : 'dataCardShow', { card: spoken })}
+                selected={selected}
+                onPress={() => onQuery(applyCard(query, card))}
+                style={style}
+              >
+                {content}
+              </StatPressable>
+            ) : (
+              <Spoken key={card.key} label={spoken} style={style}>
+                {content}
+              </Spoken>
+            );
+          })}
+        </div>
+      </Card>
+      <View style={sheet.notes}>
+        {reasons && (
+          <Caption>
+            {t('dataNotAnalysableSplit', {
+              refused: formatCount(reasons.refused ?? 0),
+              unavailable: formatCount(reasons.respondent_unavailable ?? 0),
+              partial: formatCount(reasons.partially_completed ?? 0),
+            })}
+          </Caption>
+        )}
+        <View style={sheet.freshness}>
+          <Caption>{t('dataCountsNote', { time: loadedAt })}</Caption>
+          {canRefresh && (
+            <TextAction
+              small
+              label={t(refreshing ? 'dataRefreshing' : 'dataRefresh')}
+              onPress={() => refreshing || onRefresh()}
+            />
+          )}
+        </View>
+      </View>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({
+  strip: { padding: spacing.xxs },
+  card: {
+    paddingVertical: spacing.xs,
+    paddingHorizontal: 10,
+    borderTopLeftRadius: radius.md,
+    borderTopRightRadius: radius.md,
+    borderBottomWidth: 2,
+    borderColor: 'transparent',
+  },
+  strong: { fontWeight: '600' },
+  notes: { paddingTop: spacing.xs },
+  freshness: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: spacing.sm },
+});

@@ -1,0 +1,78 @@
+/** A page of submissions in a wide window. */
+import { type CSSProperties, memo, useMemo } from 'react';
+import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
+import { t } from '../../language/i18n';
+import { Caption } from '../parts';
+import { type DataColumn, type DataQuery, sortBy } from './dataQuery';
+import { DATE_FIELDS, type SortField } from './dataVocabulary';
+import {
+  Actions,
+  cell,
+  columnLabel,
+  reviewComments,
+  rowId,
+  type SubmissionListProps,
+  type SubmissionProps,
+  useScrollToSelection,
+} from './rowParts';
+
+const CELL: CSSProperties = { paddingTop: 4, paddingBottom: 4, verticalAlign: 'middle' };
+const WIDTHS: Partial<Record<DataColumn['key'], CSSProperties>> = {
+  workflow_state: { minWidth: 110, maxWidth: 150 },
+  va_uniqueid_masked: { whiteSpace: 'nowrap' },
+  visit_note: { minWidth: 140 },
+};
+const COMMENTS: CSSProperties = { display: 'flex', minWidth: 120, maxWidth: 220, overflowWrap: 'anywhere' };
+
+const tableColumns = (columns: readonly DataColumn[]): TableColumn[] => [
+  ...columns.map(({ key, sort }) => ({
+    key,
+    title: columnLabel(key),
+    sortable: !!sort,
+    sortLabel: t('dataSortBy', { column: columnLabel(key) }),
+    style: { ...CELL, ...WIDTHS[key], ...(DATE_FIELDS.includes(key) && { whiteSpace: 'nowrap' }) },
+  })),
+  { key: 'actions', title: t('dataColActions'), sticky: true, style: { ...CELL, minWidth: 104 } },
+];
+
+export function DataTable({ onQuery, ...list }: SubmissionListProps & { onQuery: (query: DataQuery) => void }) {
+  const { rows, columns, query, handlers } = list;
+  useScrollToSelection(list);
+  return (
+    <Table
+      label={t('dataTableRegion')}
+      caption={t('dataTableCaption')}
+      columns={useMemo(() => tableColumns(columns), [columns])}
+      sort={{ key: query.sortField, direction: query.sortDir }}
+      onSort={(key) => onQuery(sortBy(query, key as SortField))}
+      minWidth={320}
+    >
+      {rows.map((row) => (
+        <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
+      ))}
+    </Table>
+  );
+}
+
+const Submission = memo(function Submission({ row, columns, handlers, selected }: SubmissionProps) {
+  const comments = reviewComments(row);
+  const cells = columns.map(({ key }) =>
+    key === 'va_odk_reviewstate' && comments ? (
+      <div key={key}>
+        {cell(row, key)}
+        <div style={COMMENTS}>
+          <Caption>{comments}</Caption>
+        </div>
+      </div>
+    ) : (
+      cell(row, key)
+    ),
+  );
+  return (
+    <TableRow
+      id={rowId(row.va_sid)}
+      selected={selected}
+      cells={[...cells, <Actions key="actions" small row={row} handlers={handlers} />]}
+    />
+  );
+});
