@@ -26,6 +26,7 @@ export default defineConfig({
   use: {
     baseURL: `http://localhost:${PORT}`,
     launchOptions: { executablePath: chromium },
+    actionTimeout: 60_000,
     screenshot: 'only-on-failure',
     // A trace of every step takes as long again: ask for one with --trace on.
   },
