@@ -119,7 +119,7 @@ function CaseRow({ coded, csrf, userId }: Mentor & { coded: MentorCase }) {
             <Line>{note.body}</Line>
             <Note>{authorLine(note)}</Note>
           </View>
-          {note.can_retract && <SmallButton kind="danger" label="Retract" onPress={() => retract(note.note_id)} />}
+          {note.can_retract && <RetractButton retract={() => retract(note.note_id)} />}
         </View>
       ))}
       <Note>{PII_WARNING}</Note>
@@ -139,6 +139,12 @@ function CaseRow({ coded, csrf, userId }: Mentor & { coded: MentorCase }) {
       </Row>
     </Card>
   );
+}
+
+/** A second request for the same note would be refused, and report a failure after the success. */
+function RetractButton({ retract }: { retract: () => Promise<void> }) {
+  const { busy, run } = useAction();
+  return <SmallButton kind="danger" label="Retract" loading={busy} onPress={() => run(retract)} />;
 }
 
 const sheet = StyleSheet.create({

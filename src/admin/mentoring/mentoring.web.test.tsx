@@ -1,4 +1,5 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { CoderCases } from './CoderCases';
 import { MentorView } from './MentorViewScreen';
 import { EMPTY_STAFF_FORM, type StaffForm, validateStaffForm } from './mentoringRules';
 
@@ -52,4 +53,18 @@ test('the late coder table of another period is dropped', async () => {
   await answer('30d', { coders: [{ label: 'Current' }] });
   await answer('all', { coders: [{ label: 'Late' }] });
   expect(screen.getByTestId('mentor-coder').textContent).toMatch(/^Current/);
+});
+
+test('a double tap retracts a note once', async () => {
+  const notes = [{ note_id: 'n', body: 'Look again', author_name: 'Ila', created_at: '', can_retract: true }];
+  const fetch = vi.fn(async () => Response.json({ cases: [{ va_sid: 'A/1', notes }] }));
+  vi.stubGlobal('fetch', fetch);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' };
+  render(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  const retract = await screen.findByRole('button', { name: 'Retract' });
+  fireEvent.click(retract);
+  fireEvent.click(retract);
+  await waitFor(() => expect(screen.queryByText('Look again')).toBeNull());
+  expect(fetch).toHaveBeenCalledTimes(2);
 });
