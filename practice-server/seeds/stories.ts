@@ -55,7 +55,7 @@ export const STORIES: Story[] = [
   {
     sex: 'female',
     years: 72,
-    share: 14,
+    share: 8,
     narrative:
       'NAME had high blood pressure and sugar. Five days before her death she fell while washing and could not move ' +
       'her right arm and leg. Her mouth was pulled to one side and nobody understood her. She could not swallow. At ' +
