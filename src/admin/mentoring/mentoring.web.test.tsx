@@ -60,7 +60,7 @@ test('a double tap retracts a note once', async () => {
   const fetch = vi.fn(async () => Response.json({ cases: [{ va_sid: 'A/1', notes }] }));
   vi.stubGlobal('fetch', fetch);
   onTestFinished(() => void vi.unstubAllGlobals());
-  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' };
+  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
   render(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
   const retract = await screen.findByRole('button', { name: 'Retract' });
   fireEvent.click(retract);
