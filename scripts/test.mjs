@@ -95,6 +95,7 @@ async function frontEnds() {
 
 async function android() {
   await bundle('phone');
+  await check('what each bundle holds', 'node', 'scripts/bundle-contents.mjs');
   await check('Android bundle on a stand-in phone', 'tsx', 'e2e/android/run.ts');
   await check('Android project', 'node', 'scripts/android-project.mjs');
 }
