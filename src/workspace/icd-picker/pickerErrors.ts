@@ -19,13 +19,14 @@ export class Notice extends Error {
 }
 
 export const REQUEST_FAILED = 'The request could not be completed.';
+export const WHO_UNAVAILABLE = 'The WHO ICD-11 service is unavailable. Try again shortly.';
 
 const SERVICE_TEXTS = new Map([
   ['CODE_NOT_FOUND', 'Select a valid ICD-11 code.'],
   ['INVALID_INPUT', 'The request was not accepted. Check the text and try again.'],
   ['INVALID_SELECTION', 'The selected code does not match its WHO URI.'],
   ['NOT_AVAILABLE', 'This case is not available here.'],
-  ['WHO_API_UNAVAILABLE', 'The WHO ICD-11 service is unavailable. Try again shortly.'],
+  ['WHO_API_UNAVAILABLE', WHO_UNAVAILABLE],
 ]);
 
 export const isCodeNotFound = (error: unknown): boolean =>
