@@ -1,5 +1,6 @@
 /** One local case in the same workspace that serves a server's cases. */
 import { useEffect, useMemo } from 'react';
+import { useAppState } from '../app-state/appState';
 import { assertIcd11DorisEnabled } from '../app-state/icd11Doris';
 import { LOCAL_ATTACHMENT_PREFIX } from '../coding/case-view/displayPack';
 import type { WorkspaceIdentity } from '../coding/contracts/workspace';
@@ -40,6 +41,9 @@ function useOfflineCase({ db, userId, clientDraftId: draftId, account }: Offline
     void session.openOfflineCase();
     return session.close;
   }, [session]);
+
+  const { onBeforeLock } = useAppState();
+  useEffect(() => onBeforeLock(session.draftWritten), [onBeforeLock, session]);
 
   const wantsEngine = hasAccess && state.doris === 'idle';
   useEffect(() => {

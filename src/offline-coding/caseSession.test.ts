@@ -6,7 +6,7 @@ import { parseWorkspace } from '../coding/contracts/workspace';
 import type { AccountRecord } from '../model/account';
 import type { Answers } from '../model/draft';
 import { saveDraftConsent } from '../store/consent/consentStore';
-import { getMeta, setMeta } from '../store/db/meta';
+import { setMeta } from '../store/db/meta';
 import { META } from '../store/db/metaKeys';
 import { acquireDraftUpload } from '../store/drafts/localCodingLeases';
 import { getOfflineCoding } from '../store/drafts/offlineCodingRows';
@@ -291,7 +291,7 @@ describe('unsaved work', () => {
     const first = await open();
     const { draftStore, request } = first.panelTools();
     draftStore.save(cod);
-    await vi.waitFor(async () => expect(await getMeta(phone.db, META.codingDraft + id)).toBeDefined(), { interval: 1 });
+    await first.draftWritten();
     first.close();
 
     const second = await open();

@@ -12,11 +12,10 @@ import { createLatest, type IsCurrent } from '../lib/useLatest';
 import type { AccountRecord } from '../model/account';
 import { canUseOfflineCoding } from '../server/variant';
 import { acquireLocalCodingEditor } from '../store/drafts/localCodingLeases';
-import type { CodDraftStore } from '../workspace/certificate/editor';
 import { assertAllowed, assertConsentNotRefused, caseMissing, caseRow, type LocalCase } from './caseAccess';
 import { createCaseEditor, type GuidanceLine, guidanceLine } from './caseEditor';
 import { type ChangeState, CLOSED } from './caseState';
-import { createCodDraftStore } from './codDraft';
+import { createCodDraftStore, type LocalCodDraftStore } from './codDraft';
 import { localWorkspaceApi } from './localWorkspaceApi';
 import { type OpenedOfflineCase, readOfflineCase } from './openedCase';
 import { createSmartVaActions } from './smartVaActions';
@@ -26,7 +25,7 @@ export type CaseSession = ReturnType<typeof createCaseSession>;
 /** Made anew with each opening. */
 interface Tools {
   editor: OfflineDorisEditor;
-  draftStore: CodDraftStore;
+  draftStore: LocalCodDraftStore;
   guidance: GuidanceLine;
 }
 
@@ -151,6 +150,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     openOfflineCase,
     startEngine,
     close,
+    /** A lock closes the store, so it waits for this. */
+    draftWritten: async () => tools?.draftStore.written(),
     revise: () => change({ revising: true }),
     /** What `DorisPanel` needs besides the API. */
     panelTools() {

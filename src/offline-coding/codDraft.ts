@@ -1,8 +1,8 @@
 // The certificate editor's unsaved work, kept in the encrypted store. It counts only for the answers it was made for.
 import type { CodDraft } from '../coding/browserDraft';
 import type { SelectedCause } from '../coding/icd11/certificate';
+import { coalesceLatest } from '../lib/coalesceLatest';
 import { isRecord, isText } from '../lib/guards';
-import { createTaskChain } from '../lib/taskChain';
 import { setMeta } from '../store/db/meta';
 import { META } from '../store/db/metaKeys';
 import type { CodDraftStore } from '../workspace/certificate/editor';
@@ -29,21 +29,33 @@ export function storedCodDraft(stored: unknown, answersHash: string | null): Cod
   return selectedCause === undefined ? undefined : { step, remark, certificate, selectedCause };
 }
 
+export interface LocalCodDraftStore extends CodDraftStore {
+  /** Settles once the latest change has been written or dropped. Never rejects. */
+  written(): Promise<void>;
+}
+
 /** A write that fails is dropped; the draft stays in memory, and the next change writes all of it again. */
 export function createCodDraftStore(
   local: LocalCase,
   { codDraft, answersHash }: { codDraft: CodDraft | undefined; answersHash: string | null },
-): CodDraftStore {
+): LocalCodDraftStore {
   let held = codDraft;
-  const inTurn = createTaskChain();
+  let writing = Promise.resolve();
+  // Every keystroke is a change, and the access check reads the secure store: a write for each would fall behind.
+  const write = coalesceLatest(async (value: unknown) => {
+    await assertAllowed(local);
+    await setMeta(local.db, codDraftKey(local.draftId), value);
+  });
 
   function hold(cod?: CodDraft): void {
     held = cod;
-    inTurn(async () => {
-      await assertAllowed(local);
-      const value = answersHash && cod ? { answersHash, cod } : null;
-      if (JSON.stringify(value).length <= MAX_STORED_LENGTH) await setMeta(local.db, codDraftKey(local.draftId), value);
-    }).catch(() => {});
+    const value = answersHash && cod ? { answersHash, cod } : null;
+    if (JSON.stringify(value).length <= MAX_STORED_LENGTH) writing = write(value).catch(() => {});
   }
-  return { read: (step) => (held?.step === step ? held : undefined), save: hold, clear: () => hold() };
+  return {
+    read: (step) => (held?.step === step ? held : undefined),
+    save: hold,
+    clear: () => hold(),
+    written: () => writing,
+  };
 }

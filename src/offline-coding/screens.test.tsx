@@ -5,7 +5,8 @@ import { build } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { setUpStandaloneAccount } from '../standalone/account';
-import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { createInterviewerDb, lockAll, openInterviewerDb, unlockInterviewerDb } from '../store/db/interviewerDb';
+import { getMeta } from '../store/db/meta';
 import { acquireDraftUpload } from '../store/drafts/localCodingLeases';
 import { openApp } from '../testing/testApp';
 import { PROFILE } from '../testing/testLoading';
@@ -13,6 +14,7 @@ import { installEngines, removeEngines, STROKE } from '../testing/testLocalCase'
 import { queueInterview } from '../testing/testWork';
 import { DorisDemo } from './checks/DorisDemo';
 import { EngineCheck } from './checks/EngineCheck';
+import { codDraftKey } from './codDraft';
 import { OfflineCoding } from './OfflineCoding';
 // Loaded ahead, so that no test waits for it.
 import './OfflineCase';
@@ -70,6 +72,18 @@ describe('a local case', () => {
     expect(screen.queryByTestId('case-summary')).toBeNull();
   });
 
+  test('a lock waits until the last keystroke is stored', async () => {
+    const app = await openCase();
+    fireEvent.click(await screen.findByTestId('section-rail-tab'));
+    await press(/^COD Assessment/);
+    const remark = await screen.findByLabelText('COD remark');
+    for (const value of ['A', 'Ask', 'Ask the son']) fireEvent.change(remark, { target: { value } });
+    await act(() => app().lockNow());
+    await unlockInterviewerDb(userId, '246810');
+    const stored = await getMeta(await openInterviewerDb(userId), codDraftKey(draftId));
+    expect(stored).toMatchObject({ cod: { remark: 'Ask the son' } });
+  });
+
   test('switching coding off frees it, and switching it on leads to the list', async () => {
     await openCase();
     await switchCoding(false);
@@ -103,6 +117,18 @@ describe('the demo', () => {
     await screen.findByText(chosen);
     await press('Example 3 — Child');
     expect(screen.queryByText(chosen)).toBeNull();
+  });
+
+  test('an engine that keeps stopping is named as the reason, and processing can be tried again', async () => {
+    await openApp(pages, '/doris-demo');
+    await screen.findByTestId('doris-panel');
+    await press('Example 3 — Child');
+    engines.faults.icd11 = 'stops';
+    await press('Process current certificate');
+    await screen.findByText(/^The WHO ICD-11 service is unavailable/);
+    engines.faults.icd11 = 'none';
+    await press('Process current certificate');
+    await screen.findByLabelText(/^Use DORIS result: 1A40.Z/);
   });
 });
 
