@@ -1,14 +1,14 @@
 /** Opening an interview for coding on the phone, once the display pack and the questionnaire are loaded. */
 import { performance } from 'node:perf_hooks';
 import { createPracticeServer } from '../practice-server/server';
-import { builtInDisplayPackIndex } from '../src/coding/case-view/builtInDisplayPack';
+import { displayPackIndex } from '../src/coding/case-view/builtInDisplayPack';
 import { certificateSeedFromInterview } from '../src/coding/case-view/certificateSeed';
 import { localCaseHeader, localCaseView } from '../src/coding/case-view/localCaseView';
 import { serverKeptAnswers } from '../src/coding/case-view/relevance';
 import { type Figure, middle } from './figure';
 
 export async function run(): Promise<Figure[]> {
-  const index = await builtInDisplayPackIndex();
+  const index = await displayPackIndex();
   const interviews = [...createPracticeServer({ deaths: 3 }).state.interviews.values()];
   let answered = 0;
   const taken = interviews.map(({ answers_json }) => {

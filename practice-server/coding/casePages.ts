@@ -1,4 +1,4 @@
-import { builtInDisplayPackIndex } from '../../src/coding/case-view/builtInDisplayPack';
+import { displayPackIndex } from '../../src/coding/case-view/builtInDisplayPack';
 import { type DisplayPackIndex, LOCAL_ATTACHMENT_PREFIX } from '../../src/coding/case-view/displayPack';
 import { localCaseHeader, localCaseView } from '../../src/coding/case-view/localCaseView';
 import { serverKeptAnswers, serverStripInstrument } from '../../src/coding/case-view/relevance';
@@ -84,7 +84,7 @@ export async function casePages(practice: Practice, interview: Interview) {
     survey_district: above('district'),
     ...keptAnswers(practice, interview),
   };
-  const index = extended(await builtInDisplayPackIndex(sha256), project.coding.social_autopsy);
+  const index = extended(await displayPackIndex(sha256), project.coding.social_autopsy);
   const view = localCaseView(index, answers);
 
   function withServerPath<Value>(value: Value): Value | string {

@@ -1,6 +1,6 @@
 // What a data manager decides when answers were edited in ODK after their case was coded.
 import type { Context } from 'hono';
-import { builtInDisplayPackIndex } from '../../src/coding/case-view/builtInDisplayPack';
+import { displayPackIndex } from '../../src/coding/case-view/builtInDisplayPack';
 import { answersOfCase } from '../coding/casePages';
 import { placeOf } from '../coding/rights';
 import { type Act, answersRevised, counts, move } from '../coding/workflow';
@@ -17,7 +17,7 @@ function meaningOf(value: unknown): string {
 }
 
 async function changesOf(interview: Interview, { edited }: OdkRecord) {
-  const pack = await builtInDisplayPackIndex(sha256);
+  const pack = await displayPackIndex(sha256);
   const known = [...pack.datalevel].flatMap(([category_code, groups]) =>
     groups.flatMap(([subcategory_code, fields]) =>
       fields.map(([field_id, field_label]) => ({ field_id, field_label, category_code, subcategory_code })),

@@ -1,5 +1,5 @@
 // Reads everything that the workspace shows of a local case, and gives it the form of a server's workspace record.
-import { builtInDisplayPackIndex } from '../coding/case-view/builtInDisplayPack';
+import { displayPackIndex } from '../coding/case-view/builtInDisplayPack';
 import { certificateSeedFromInterview } from '../coding/case-view/certificateSeed';
 import { localCaseHeader, localCaseView } from '../coding/case-view/localCaseView';
 import { serverKeptAnswers } from '../coding/case-view/relevance';
@@ -40,7 +40,7 @@ export async function readOfflineCase(local: LocalCase, projectId: string) {
     answersHash,
     /** Those that the server would keep: without answers to questions that became irrelevant. */
     answers,
-    view: localCaseView(await builtInDisplayPackIndex(), answers),
+    view: localCaseView(await displayPackIndex(), answers),
     smartvaOptions: await draftSmartVaOptions(db, draftId),
     codDraft: storedCodDraft(await getMeta(db, codDraftKey(draftId)), answersHash),
   };

@@ -1,9 +1,9 @@
 /** Changes the profile with which this phone interviews and codes without a server. */
-import { useState } from 'react';
 import { Text } from 'react-native';
 import { RedirectHome } from '../app-state/goHome';
 import { errorText } from '../kit/errorText';
 import { Screen, useUiStyles } from '../kit/phone/ui';
+import { useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
 import { isOrvoPhone } from '../server/variant';
 import { OfflineProfileForm } from './OfflineProfileForm';
@@ -22,18 +22,15 @@ export function OfflineProfileScreen() {
 function Profile() {
   const styles = useUiStyles();
   const { profile, setProfile, error, setError } = useStoredProfile();
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useAction();
 
   async function save(entered: OfflineProfile): Promise<void> {
     setError('');
-    setBusy(true);
     try {
       await saveOfflineProfile(entered);
       setProfile(await getOfflineProfile());
     } catch (failure) {
       setError(profileError(failure));
-    } finally {
-      setBusy(false);
     }
   }
 
@@ -46,7 +43,7 @@ function Profile() {
         loading={busy}
         error={error}
         savedAt={profile?.updated_at}
-        onSubmit={(entered) => void save(entered)}
+        onSubmit={(entered) => void run(() => save(entered))}
       />
     </Screen>
   );

@@ -5,7 +5,7 @@ import pack from './displayPack.generated.json';
 let index: Promise<DisplayPackIndex> | undefined;
 
 /** Checked once per run; a refused pack stays refused. */
-export function builtInDisplayPackIndex(digest?: (text: string) => string): Promise<DisplayPackIndex> {
+export function displayPackIndex(digest?: (text: string) => string): Promise<DisplayPackIndex> {
   index ??= createDisplayPackIndex(pack, digest).then(withUploadedCertificate);
   return index;
 }

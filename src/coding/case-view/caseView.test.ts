@@ -1,13 +1,13 @@
 import type { InstrumentDefinition } from '@corvelle/quellform/surface';
 import { formatDatetime, pyStr, standardizeDate } from './answerTexts';
-import { builtInDisplayPackIndex } from './builtInDisplayPack';
+import { displayPackIndex } from './builtInDisplayPack';
 import { certificateSeedFromInterview } from './certificateSeed';
 import { createDisplayPackIndex, LOCAL_ATTACHMENT_PREFIX } from './displayPack';
 import pack from './displayPack.generated.json';
 import { localCaseHeader, localCaseView } from './localCaseView';
 import { serverKeptAnswers, serverStripInstrument, stripIrrelevantAnswers } from './relevance';
 
-const viewOf = async (answers: Record<string, unknown>) => localCaseView(await builtInDisplayPackIndex(), answers);
+const viewOf = async (answers: Record<string, unknown>) => localCaseView(await displayPackIndex(), answers);
 const rows = async (answers: Record<string, unknown>, code: string) =>
   (await viewOf(answers)).category(code).subcategories.flatMap(({ items }) => items.map((i) => [i.label, i.value]));
 

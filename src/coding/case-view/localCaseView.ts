@@ -46,8 +46,11 @@ function shownValue(index: DisplayPackIndex, field: string, answer: unknown): un
   return cleanNumeric(value);
 }
 
-function subcategoriesOf(index: DisplayPackIndex, answers: JsonObject, category: string): CategorySubcategory[] {
-  const rendered = new Map<string, Map<string, unknown>>();
+/** By subcategory, the shown values under their labels. */
+type RenderedCategory = Map<string, Map<string, unknown>>;
+
+function renderCategory(index: DisplayPackIndex, answers: JsonObject, category: string): RenderedCategory {
+  const rendered: RenderedCategory = new Map();
   for (const [code, fields] of index.datalevel.get(category) ?? []) {
     // Keyed by label: of two fields with one label, the later value takes the earlier one's place.
     const values = new Map<string, unknown>();
@@ -56,6 +59,10 @@ function subcategoriesOf(index: DisplayPackIndex, answers: JsonObject, category:
     }
     if (values.size > 0) rendered.set(code, values);
   }
+  return rendered;
+}
+
+function subcategoriesOf(index: DisplayPackIndex, rendered: RenderedCategory, category: string): CategorySubcategory[] {
   return [...rendered].map(([code, values]) => {
     const { label = code, render_mode = 'default' } = index.subcategories.get(category)?.get(code) ?? {};
     const items = [...values].map(([label, value]) => ({
@@ -89,6 +96,9 @@ const attachmentCount = (index: DisplayPackIndex, answers: JsonObject, category:
     .flatMap(([, fields]) => fields)
     .filter(([field]) => pyTruthy(answerTo(answers, field))).length;
 
+const attachmentCounts = (index: DisplayPackIndex, answers: JsonObject): Map<string, number> =>
+  new Map([...index.datalevel.keys()].map((code) => [code, attachmentCount(index, answers, code)]));
+
 const summaryItems = (index: DisplayPackIndex, answers: JsonObject): string[] =>
   index.summary.fields.flatMap(({ field_id, label, flip_color }) => {
     const probe = flattened(answerTo(answers, field_id));
@@ -103,6 +113,7 @@ export type LocalCaseView = ReturnType<typeof localCaseView>;
 export function localCaseView(index: DisplayPackIndex, answers: JsonObject) {
   const visible = visibleCategoryCodes(index, answers);
   const counts = categoryCounts(index, answers);
+  const attachments = attachmentCounts(index, answers);
   const summary = summaryItems(index, answers);
   const shown = index.categories.filter(({ code, always_include }) => always_include || visible.includes(code));
   const shownFields = new Set(
@@ -116,7 +127,7 @@ export function localCaseView(index: DisplayPackIndex, answers: JsonObject) {
       nav_label,
       icon_name,
       count: counts.get(code) ?? 0,
-      attachment_count: attachmentCount(index, answers, code),
+      attachment_count: attachments.get(code) ?? 0,
       render_mode,
     })),
     defaultCategory: (shown.find((entry) => entry.is_default_start) ?? shown[0])?.code ?? '',
@@ -128,7 +139,9 @@ export function localCaseView(index: DisplayPackIndex, answers: JsonObject) {
       const { label, render_mode } = entry;
       const { attachments_category, health_history_category } = index.workflowPanel;
       const sources = render_mode === 'workflow_panel' ? [code, attachments_category, health_history_category] : [code];
-      const subcategories = sources.flatMap((source) => subcategoriesOf(index, answers, source));
+      const subcategories = sources.flatMap((source) =>
+        subcategoriesOf(index, renderCategory(index, answers, source), source),
+      );
       return { code, label, render_mode, summary_items: [...summary], subcategories, blocked_by: [] };
     },
     shows: (field: string): boolean => shownFields.has(field),
