@@ -18,6 +18,10 @@ test('the rows of the settings do their work', async ({ page, practice }) => {
   await setNetwork(page, 'online');
   await back(page);
 
+  await practice.misbehave({ path: '*/deletion-request', status: 403, code: 'forbidden' });
+  await press(page, 'Delete account');
+  await confirm(page, 'Send request');
+  await expect(page.getByText(/^You do not have permission/)).toBeInViewport();
   await press(page, 'Delete account');
   await confirm(page, 'Send request');
   await expect(page.getByText(/^Your request was sent/)).toBeVisible();

@@ -4,7 +4,7 @@ import { t } from '../language/i18n';
 import { canUseOfflineCoding, isOrvoVariant } from '../server/variant';
 import { DataActions } from './backup/DataActions';
 import { useBackup } from './backup/useBackup';
-import { ErrorNotice, RowsCard } from './rows';
+import { RowsCard } from './rows';
 import { AboutSection } from './sections/AboutSection';
 import { AccountSection } from './sections/AccountSection';
 import { CodingSection } from './sections/CodingSection';
@@ -44,7 +44,7 @@ const OrvoSection = ({ settings: { account, open } }: SectionProps) => (
 
 export function NativeSettings() {
   const settings = useSettings();
-  const { account, shell, signedIn, action } = settings;
+  const { account, shell, signedIn } = settings;
   return (
     <Screen title={t('settings')}>
       <AccountSection settings={settings} />
@@ -57,7 +57,6 @@ export function NativeSettings() {
       <PhoneSection settings={settings} />
       <DisplaySection />
       <SecuritySection settings={settings} />
-      <ErrorNotice text={action.message} />
       <CodingSection settings={settings} />
       <PermissionsSection settings={settings} />
       <DiagnosticsSection />

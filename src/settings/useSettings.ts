@@ -3,7 +3,7 @@ import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { useUnlocked } from '../app-state/useUnlocked';
 import { useShell } from '../kit/shellContext';
-import { useAction } from '../kit/useAction';
+import { type Action, useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
 
 /** What every section of the settings screen is given. */
@@ -12,6 +12,12 @@ export interface SectionProps {
 }
 
 export const genericFailure = (): string => t('errGeneric');
+
+/** Takes the screen's turn, but keeps its own failure: the screen is long, and a message must stand by its row. */
+export function useSectionAction({ turn }: SectionProps['settings']): Action {
+  const own = useAction();
+  return { ...own, busy: turn.busy, attempt: (...task) => turn.run(() => own.attempt(...task)) };
+}
 
 export function useSettings() {
   const app = useAppState();
@@ -25,8 +31,8 @@ export function useSettings() {
     account,
     unlocked,
     signedIn: shell.server !== undefined && account !== undefined && !account.needs_sign_in,
-    /** Shared by all that changes slot, lock or accounts, so that none overlap; its message is the screen's error line. */
-    action: useAction(),
+    /** Shared by all that changes slot, lock or accounts, so that none overlap. */
+    turn: useAction(),
     /** Opens a screen for the current account, if there is one. */
     open: (pathname: string) => router.push({ pathname, params: shell.userId ? { userId: shell.userId } : {} }),
     router,

@@ -6,6 +6,7 @@ import type { Texts } from './types';
  */
 export const ownTexts = {
   screenComingLater: 'This screen is not part of the app yet.',
+  dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',
   profileNameHint: 'Letters A to Z and spaces',
   profileAgeHint: '18 to 89, or 99 if not stated',
   datePickerDay: 'Day',

@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react';
 import { errorText } from '../../kit/errorText';
+import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { StoreHandle } from '../../model/storeHandle';
 import { pickDocument } from '../../platform/documents';
+import { isUnlocked } from '../../store/db/interviewerDb';
 import { removeFile } from '../../store/media/mediaFiles';
 import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { backupAndShare } from './backup';
@@ -33,6 +35,7 @@ const failureText = (error: unknown): string =>
 
 export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   const { busy, message, setMessage, attempt } = useAction();
+  const toast = useToast();
   const [open, setOpen] = useState<DataAction>();
   const [omitIdentifiers, setOmitIdentifiers] = useState(true);
   const [passphrase, setPassphrase] = useState('');
@@ -41,8 +44,16 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
 
   useEffect(() => void sweepExportLeftovers(), []);
 
-  /** The action gives the line to show. */
-  const run = (action: () => Promise<string>) => void attempt(async () => setMessage(await action()), failureText);
+  /** The action gives the line to show. A minute in the file picker or another app locks the store and ends this screen. */
+  const run = (action: () => Promise<string>) =>
+    void attempt(
+      async () => {
+        const text = await action();
+        if (isUnlocked(userId)) setMessage(text);
+        else if (text) toast.show({ kind: 'info', text });
+      },
+      (error) => (isUnlocked(userId) ? failureText(error) : t('dataLocked')),
+    );
 
   function forgetPassphrase(): void {
     setPassphrase('');

@@ -13,7 +13,7 @@ import {
   checkServerCompatibility,
   type UpdateResult,
 } from '../../shell/background/updateCheck';
-import { RowsCard } from '../rows';
+import { ErrorNotice, RowsCard } from '../rows';
 import { genericFailure, type SectionProps } from '../useSettings';
 
 const SHORT_REVISION = 8;
@@ -44,7 +44,8 @@ function useServerCheck<Result>(server: string | undefined, ask: (server: string
   return { busy, result, check: () => void (server && run(() => ask(server).then(setResult))) };
 }
 
-export function AboutSection({ settings: { shell, action, router } }: SectionProps) {
+export function AboutSection({ settings: { shell, router } }: SectionProps) {
+  const listing = useAction();
   const compatibility = useServerCheck(shell.server, checkServerCompatibility);
   const update = useServerCheck(shell.server, checkForUpdate);
   const hasServer = shell.server !== undefined;
@@ -74,7 +75,7 @@ export function AboutSection({ settings: { shell, action, router } }: SectionPro
             action
             label={t('updateCheck')}
             secondary={t('updatePlayStore')}
-            onPress={() => void action.attempt(openPlayListing, genericFailure)}
+            onPress={() => void listing.attempt(openPlayListing, genericFailure)}
           />
         )}
         {!fromStore && hasServer && (
@@ -87,6 +88,7 @@ export function AboutSection({ settings: { shell, action, router } }: SectionPro
           />
         )}
       </RowsCard>
+      <ErrorNotice text={listing.message} />
       {download !== undefined && (
         <Button label={t('updateDownload')} onPress={() => void openAddress(download).catch(() => {})} />
       )}

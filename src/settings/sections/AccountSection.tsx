@@ -8,7 +8,7 @@ import { MINUTE_MS } from '../../lib/dates';
 import type { AccountRecord } from '../../model/account';
 import { openAddress, showAlert } from '../../platform/dialogs';
 import { roleLabelKey } from '../../shell/roles';
-import { RowsCard, rowStyles } from '../rows';
+import { ErrorNotice, RowsCard, rowStyles } from '../rows';
 import type { SectionProps } from '../useSettings';
 import { useAccountDeletion } from './useAccountDeletion';
 
@@ -38,7 +38,7 @@ function serverRows(server: string, deviceId: string) {
 }
 
 export function AccountSection({ settings }: SectionProps) {
-  const { app, shell, account, unlocked, signedIn, action, open, router } = settings;
+  const { app, shell, account, unlocked, signedIn, open, router } = settings;
   const styles = useUiStyles();
   const deletion = useAccountDeletion(settings);
   const footer = app.slot === 'demo' ? 'deleteAccountDemoNote' : 'deleteAccountStaffNote';
@@ -65,7 +65,7 @@ export function AccountSection({ settings }: SectionProps) {
             label={t('deleteAccount')}
             tone="destructive"
             chevron={false}
-            disabled={action.busy}
+            disabled={deletion.busy}
             onPress={deletion.ask}
           />
         )}
@@ -82,6 +82,7 @@ export function AccountSection({ settings }: SectionProps) {
           </View>
         )}
       </RowsCard>
+      <ErrorNotice text={deletion.error} />
       {deletion.requested && <Notice tone="success">{t('deleteAccountRequestSent')}</Notice>}
     </>
   );

@@ -2,10 +2,13 @@ import { SegmentedControl } from '../../kit/phone/phoneControls';
 import { t } from '../../language/i18n';
 import type { Slot } from '../../model/account';
 import { UiLanguageRow } from '../../shell/sheets/LanguageSheet';
-import { LabelledRow, RowsCard } from '../rows';
-import { genericFailure, type SectionProps } from '../useSettings';
+import { ErrorNotice, LabelledRow, RowsCard } from '../rows';
+import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
-export function PhoneSection({ settings: { app, account, action } }: SectionProps) {
+export function PhoneSection({ settings }: SectionProps) {
+  const { app, account } = settings;
+  const action = useSectionAction(settings);
+
   function chooseSlot(slot: Slot): void {
     if (slot === app.slot) return;
     void action.attempt(async () => {
@@ -14,26 +17,29 @@ export function PhoneSection({ settings: { app, account, action } }: SectionProp
   }
 
   return (
-    <RowsCard
-      label={t('settingsPhone')}
-      footer={t(account?.standalone ? 'questionnaireLanguageNote' : 'settingsPhoneNote')}
-    >
-      {!account?.standalone && (
-        <LabelledRow label={t('settingsSlot')}>
-          <SegmentedControl
-            compact
-            accessibilityLabel={t('settingsSlot')}
-            options={[
-              { value: 'active', label: t('slotActive') },
-              { value: 'demo', label: t('slotDemo') },
-            ]}
-            value={app.slot}
-            disabled={action.busy}
-            onChange={chooseSlot}
-          />
-        </LabelledRow>
-      )}
-      <UiLanguageRow label={t('appLanguage')} />
-    </RowsCard>
+    <>
+      <RowsCard
+        label={t('settingsPhone')}
+        footer={t(account?.standalone ? 'questionnaireLanguageNote' : 'settingsPhoneNote')}
+      >
+        {!account?.standalone && (
+          <LabelledRow label={t('settingsSlot')}>
+            <SegmentedControl
+              compact
+              accessibilityLabel={t('settingsSlot')}
+              options={[
+                { value: 'active', label: t('slotActive') },
+                { value: 'demo', label: t('slotDemo') },
+              ]}
+              value={app.slot}
+              disabled={action.busy}
+              onChange={chooseSlot}
+            />
+          </LabelledRow>
+        )}
+        <UiLanguageRow label={t('appLanguage')} />
+      </RowsCard>
+      <ErrorNotice text={action.message} />
+    </>
   );
 }

@@ -13,7 +13,7 @@ import {
   turnOffScreenLock,
 } from '../../store/db/unlockAids';
 import { ErrorNotice, RowSwitch, RowsCard } from '../rows';
-import { genericFailure, type SectionProps } from '../useSettings';
+import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
 /** The accounts for which a quicker way to unlock is on. */
 function useTurnedOn(accounts: readonly AccountRecord[], isOn: (userId: string) => Promise<boolean>) {
@@ -24,7 +24,9 @@ function useTurnedOn(accounts: readonly AccountRecord[], isOn: (userId: string) 
   return useLoad([], load, { version: accounts });
 }
 
-export function SecuritySection({ settings: { app, action, lock, goHome, router } }: SectionProps) {
+export function SecuritySection({ settings }: SectionProps) {
+  const { app, lock, goHome, router } = settings;
+  const action = useSectionAction(settings);
   const { accounts } = app;
   const kind = useBiometricKind();
   const biometric = useTurnedOn(accounts, biometricEnabled);
@@ -91,7 +93,7 @@ export function SecuritySection({ settings: { app, action, lock, goHome, router 
   return (
     <>
       {rows.length > 0 && <RowsCard label={t('settingsSecurity')}>{rows}</RowsCard>}
-      {biometric.error && !action.message && <ErrorNotice text={genericFailure()} />}
+      <ErrorNotice text={action.message || (biometric.error && genericFailure())} />
     </>
   );
 }

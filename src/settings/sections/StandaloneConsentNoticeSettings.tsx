@@ -1,6 +1,7 @@
 /** Edits the notices that a standalone interviewer reads out. Consent given before keeps the text that it was given to. */
 import { Fragment, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
+import { useAppState } from '../../app-state/appState';
 import { heading } from '../../kit/accessibility';
 import { Button, ErrorText, FieldHint, TextField } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
@@ -20,6 +21,7 @@ const HEADINGS = { en: 'standaloneConsentNoticeEnglish', hi: 'standaloneConsentN
 
 export function StandaloneConsentNoticeSettings() {
   const styles = useUiStyles();
+  const { activity } = useAppState();
   const { data: saved, error, update } = useLoad([], loadStandaloneNoticeSettings);
   const [edits, setEdits] = useState<Partial<StandaloneNoticeSettings>>({});
   const [justSaved, setJustSaved] = useState(false);
@@ -32,6 +34,8 @@ export function StandaloneConsentNoticeSettings() {
   const changed = STANDALONE_NOTICE_LANGUAGES.some((language) => texts[language] !== saved[language]);
 
   function edit(language: keyof typeof HEADINGS, text: string): void {
+    // Typing is no touch, and the idle lock would take the unsaved text away.
+    activity();
     setEdits((before) => ({ ...before, [language]: text }));
     setJustSaved(false);
     setMessage('');

@@ -6,7 +6,7 @@ import { t } from '../../language/i18n';
 import { ApiError } from '../../model/errors';
 import { type AlertButton, showAlert } from '../../platform/dialogs';
 import { ErrorCode } from '../../server/errorCodes';
-import { genericFailure, type SectionProps } from '../useSettings';
+import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
 function deleteErrorText(error: unknown): string {
   if (error instanceof Error && error.message === 'lock_failed') return genericFailure();
@@ -23,7 +23,9 @@ const confirm = (messageKey: string, button: AlertButton) =>
   showAlert(t('deleteAccount'), t(messageKey), [{ text: t('cancel'), style: 'cancel' }, button]);
 
 /** A demo account is deleted at once, with its password; staff can only ask their project for it. */
-export function useAccountDeletion({ app, account, action, lock, goHome }: SectionProps['settings']) {
+export function useAccountDeletion(settings: SectionProps['settings']) {
+  const { app, account, lock, goHome } = settings;
+  const action = useSectionAction(settings);
   const toast = useToast();
   /** Undefined while its field is hidden. */
   const [password, setPassword] = useState<string>();
@@ -64,5 +66,5 @@ export function useAccountDeletion({ app, account, action, lock, goHome }: Secti
       });
   }
 
-  return { password, setPassword, requested, ask };
+  return { password, setPassword, requested, ask, busy: action.busy, error: action.message };
 }
