@@ -28,7 +28,8 @@ test('a new interviewer gets an account, a grant and a QR code; the phone signs 
   await press(phone, /^Ila Naya/);
   await typePin(phone, PIN);
   await press(phone, 'Unlock');
-  await expect(phone.getByText('Sign in again to send interviews.')).toBeVisible();
+  await press(phone, 'Not now');
+  await expect(phone.getByRole('button', { name: 'Sign in again', exact: true })).toBeVisible();
   await phone.context().close();
 });
 
