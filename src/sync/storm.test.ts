@@ -1,4 +1,4 @@
-// Nothing lost, nothing twice: a full queue travels through bad weather. `npm run storm 300` does it with 300 seeds.
+// Nothing lost, nothing twice: a full queue travels through bad weather. `npm run test:faults` does it with 300 seeds.
 import { createHash } from 'node:crypto';
 import type { ContactOutcome, RegistrationFields } from '../model/cases';
 import type { Answers, DraftCompletion } from '../model/draft';

@@ -1,5 +1,5 @@
 // Two phones of one interviewer in bad weather, at work on the same interviews: the copy that was changed last stays
-// whole, no phone ever goes back to an older one, and whoever loses an answer is told. Part of `npm run storm`.
+// whole, no phone ever goes back to an older one, and whoever loses an answer is told. Part of `npm run test:faults`.
 import type { Answers, DraftRow } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
 import { recordServerDate } from '../server/phoneClock';

@@ -1,5 +1,5 @@
-// Bad weather for tests: phones whose app is killed at any moment, and a server that drops the connection, refuses or
-// answers late. Everything follows from the seed.
+// Bad weather for tests: phones whose app is killed at any moment, and a server that drops the connection, refuses, answers
+// late or acknowledges something else. Everything follows from the seed.
 import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
 import { hasStoredTokens } from '../accounts/accounts';
@@ -10,6 +10,7 @@ import { answerRequestsWith } from '../platform/http.node';
 import { guardHandle } from '../store/db/dbTransaction';
 import { migrate } from '../store/db/schema';
 import { signInTestInterviewer } from './testInterviewer';
+import { withMisfits } from './testMisfits';
 
 export interface Random {
   /** From 0 up to 1. */
@@ -54,7 +55,7 @@ const REFUSALS: [end: RegExp, Misbehaviour[]][] = [
   [/./, ITEM_REFUSED],
 ];
 const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
-/** Two of them, or as many as `npm run storm` asks for. */
+/** Two of them, or as many as `npm run test:faults` asks for. */
 export const stormSeeds = Array.from(
   { length: Number(process.env.STORM_SEEDS ?? 2) },
   (_, number) => FIRST_SEED + number,
@@ -107,8 +108,11 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
     return result;
   }
 
+  const serve = withMisfits((request) => phone.server.fetch(request));
+
   async function answer(request: Request): Promise<Response> {
     if (storm.offline) throw new TypeError('Network request failed');
+    if (raging && random() < 0.05) return serve(request, random.pick);
     if (raging && random() < 0.2) {
       const [, refusals = []] = REFUSALS.find(([end]) => end.test(new URL(request.url).pathname)) ?? [];
       const kind = random();
@@ -116,7 +120,12 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
       else if (kind < 0.5) phone.server.misbehave(random.pick(BROKEN));
       else phone.server.misbehave(random.pick([...SERVER_TROUBLE, ...(refuses ? refusals : [])]));
     }
-    return phone.server.fetch(request);
+    const subject = raging && storm.meanwhile ? request.url + (await request.clone().text()) : undefined;
+    try {
+      return await serve(request);
+    } finally {
+      if (subject) await storm.meanwhile?.(subject).catch(() => {});
+    }
   }
 
   answerRequestsWith((request) =>
@@ -156,6 +165,8 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
     server: phone.server,
     userId: phone.userId,
     offline: false,
+    /** What the interviewer does in the storm while a reply is on its way; it is given the request's URL and body. */
+    meanwhile: undefined as ((request: string) => Promise<unknown>) | undefined,
     /** The store of the first phone, or of another. */
     db(index = 0): StoreHandle {
       const store = stores[index];

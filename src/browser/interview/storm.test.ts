@@ -27,7 +27,7 @@ keepStormTime();
 
 test.each(stormSeeds)('seed %i: every answer and file reaches the server', async (seed) => {
   const random = createRandom(seed);
-  const { browser, id, open, onServer } = await startTestDraft();
+  const { browser, id, open, onServer, record } = await startTestDraft();
   const { csrf, links, user } = browser.bootstrap;
   const backing = memoryBacking();
   /** SHA-256 by attachment id. */
@@ -147,6 +147,8 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
     browser.kept.clear();
     const other = await open();
     await other.write({ ...other.loaded.data, age: 1000 + random.below(1000) });
+    // A phone writes whole interviews, so no section owns its answers and only a null clears them.
+    if (random() < 0.5) record.answer_sections = {};
     for (const [key, text] of kept) browser.kept.set(key, text);
     isOvertaken = true;
   }
