@@ -12,6 +12,7 @@ const STORY: [question: string, answer: string][] = [
   ['in your own words', 'He had fever and a cough for three weeks.'],
 ];
 const SHORT_ANSWERS = ['English (English)', 'No', 'Male', "Doesn't know"];
+const MOST_TRIES = 10;
 
 /** Answers new questions too, as long as answers bring up more. */
 export async function answerSection(page: Page): Promise<void> {
@@ -20,9 +21,13 @@ export async function answerSection(page: Page): Promise<void> {
     const box = page.getByRole('textbox', { name: new RegExp(question) });
     if ((await box.count()) > 0 && (await box.inputValue()) === '') await box.fill(answer);
   }
+  // The year of death is a sheet on the phone and a list in the browser.
+  const year = String(new Date().getFullYear());
+  const years = page.getByTestId('question-card-Id10024').locator('select');
+  if ((await years.count()) > 0) await years.selectOption({ label: year });
   if ((await page.getByText('Select year').count()) > 0) {
     await page.getByText('Select year').click();
-    await page.getByText(String(new Date().getFullYear()), { exact: true }).click();
+    await page.getByText(year, { exact: true }).click();
   }
   const more = page.getByRole('radiogroup', { name: /ask for more details/ }).getByRole('radio', { name: 'No' });
   if ((await more.count()) > 0 && !(await more.isChecked())) await more.click();
@@ -44,8 +49,11 @@ export async function answerSection(page: Page): Promise<void> {
 /** Answers section by section until this shows. */
 export async function answerUntil(page: Page, goal: Locator): Promise<void> {
   const section = page.getByText(/^Section \d+ of/);
+  const tried: string[] = [];
   while (!(await goal.isVisible())) {
     const before = await section.innerText();
+    tried.push(before);
+    if (tried.filter((text) => text === before).length > MOST_TRIES) throw new Error(`Can't answer "${before}"`);
     await answerSection(page);
     await press(page, 'Next');
     // An answer may have brought up a question that is still open: then the page stays, and asks for it.
