@@ -5,7 +5,6 @@ import type { Texts } from './types';
  * Add a line here, and its Hindi in hindi/own.ts, instead of writing a text into a screen.
  */
 export const ownTexts = {
-  screenComingLater: 'This screen is not part of the app yet.',
   dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',
   profileNameHint: 'Letters A to Z and spaces',
   profileAgeHint: '18 to 89, or 99 if not stated',

@@ -2,7 +2,6 @@ import type { ownTexts as English } from '../en/own';
 import type { Translated } from '../en/types';
 
 export const ownTexts: Translated<typeof English> = {
-  screenComingLater: 'यह स्क्रीन अभी ऐप में नहीं है।',
   dataLocked: 'काम पूरा होने से पहले ऐप लॉक हो गया। कुछ नहीं बदला। अनलॉक करके फिर से कोशिश करें।',
   profileNameHint: 'अंग्रेज़ी अक्षर A से Z और खाली जगह',
   profileAgeHint: '18 से 89, या न बताना हो तो 99',
