@@ -1,5 +1,7 @@
 import { PRACTICE } from '../../practice-server/accounts';
+import { openCase, select } from '../phone/supervising';
 import { accessibilityFaults, expect, field, openMenuEntry, press, signIn, test } from './browser';
+import { fillRegistration } from './interviewing';
 
 test('the reported deaths are narrowed by search and filters, and the tab outlasts a reload', async ({ page }) => {
   await signIn(page, PRACTICE.interviewer);
@@ -47,4 +49,24 @@ test('a trainee is led to the training, and its pages ask the server about no re
   await press(page, 'Back');
   await expect(page).toHaveURL(/\/app\/training\/coding(\?|$)/);
   expect(unmarked).toEqual([]);
+});
+
+test("a trainee supervisor's correction stays inside the training", async ({ page, practice }) => {
+  const { projectId } = PRACTICE.projects.training;
+  const grants = ['interviewer', 'death_reporter', 'interview_supervisor'].map((role) => ({
+    project_id: projectId,
+    role,
+  }));
+  await practice.change('users', PRACTICE.trainingPending.userId, { grants });
+  await signIn(page, PRACTICE.trainingPending, '/training/reporting');
+  await fillRegistration(page, 'Ramesh Misal');
+  await press(page, 'Save');
+  await select(page, 'Total in scope');
+  await openCase(page, 'Ramesh Misal');
+  await press(page, 'Edit death report');
+  await expect(page).toHaveURL(/\/app\/training\/reporting\?deathId=/);
+  await field(page, /^Name of the deceased/).fill('Suresh Misal');
+  await press(page, 'Save');
+  await expect(page).toHaveURL('/app/training/interview');
+  await expect(page.getByTestId('death-card-title')).toHaveText(['Suresh Misal']);
 });

@@ -38,7 +38,7 @@ export const settingsTexts = {
   textSizeSmall: 'Small',
   textSizeMedium: 'Medium',
   textSizeLarge: 'Large',
-  textSizeNote: 'The text size is added to the one set for the whole phone.',
+  textSizeNote: 'The text size is added to the one set for the whole device.',
   highContrast: 'High contrast',
   highContrastNote: 'Stronger colours and outlines, easier to read in sunlight',
   uiLanguageMachineTranslated: 'Machine-translated',

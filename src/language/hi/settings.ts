@@ -38,7 +38,7 @@ export const settingsTexts: Translated<typeof English> = {
   textSizeSmall: 'छोटा',
   textSizeMedium: 'मध्यम',
   textSizeLarge: 'बड़ा',
-  textSizeNote: 'यह आकार पूरे फ़ोन के लिए चुने गए आकार के साथ जुड़ता है।',
+  textSizeNote: 'यह आकार पूरे डिवाइस के लिए चुने गए आकार के साथ जुड़ता है।',
   highContrast: 'ज़्यादा कंट्रास्ट',
   highContrastNote: 'गहरे रंग और रेखाएँ, धूप में पढ़ना आसान',
   uiLanguageMachineTranslated: 'मशीन से किया अनुवाद',
