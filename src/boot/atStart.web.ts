@@ -1,2 +1,4 @@
-// The browser front end has no work to do before its first page.
-export {};
+// What the browser front end does before its first page.
+import { guardHistorySteps } from '../browser/shell/historySteps';
+
+guardHistorySteps();

@@ -21,34 +21,11 @@ function subscribeGuarded(onChange: () => void): () => void {
 }
 
 /**
- * An older browser tells of a step only once it is made, and not which way it went. The router is kept from hearing of
- * it and this page is put on top again, so that the step is now one back.
- */
-function undoHistorySteps(): () => void {
-  const ended = new AbortController();
-  const options = { signal: ended.signal, capture: true };
-  let own: { state: unknown; url: string } | undefined;
-  // Only the user's input makes work unsaved, and by then the router has written this page's entry.
-  const remember = () => {
-    own = { state: history.state, url: location.href };
-  };
-  for (const name of ['click', 'input']) addEventListener(name, remember, options);
-  const undo = (event: PopStateEvent) => {
-    if (!own || !isGuarded()) return;
-    event.stopImmediatePropagation();
-    history.pushState(own.state, '', own.url);
-    guardedNavigate(() => history.back());
-  };
-  addEventListener('popstate', undo, options);
-  return () => ended.abort();
-}
-
-/**
  * The router asks only before it removes a page, and "forward" removes none; yet it unmounts this one. Where the browser
  * has the Navigation API, a step through its history is therefore held before it happens.
  */
-function holdHistorySteps(): () => void {
-  if (!('navigation' in window)) return undoHistorySteps();
+function holdHistorySteps(): (() => void) | undefined {
+  if (!('navigation' in window)) return undefined;
   const { navigation } = window;
   let ownEntry: string | undefined;
   const onNavigate = (event: NavigateEvent) => {
