@@ -44,16 +44,18 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
 
   useEffect(() => void sweepExportLeftovers(), []);
 
-  /** The action gives the line to show. A minute in the file picker or another app locks the store and ends this screen. */
+  /** The action gives the line to show. A minute in the file picker or another app locks the store: this screen goes. */
   const run = (action: () => Promise<string>) =>
-    void attempt(
-      async () => {
+    void attempt(async () => {
+      try {
         const text = await action();
         if (isUnlocked(userId)) setMessage(text);
-        else if (text) toast.show({ kind: 'info', text });
-      },
-      (error) => (isUnlocked(userId) ? failureText(error) : t('dataLocked')),
-    );
+        else toast.show({ kind: 'info', text });
+      } catch (error) {
+        if (isUnlocked(userId)) throw error;
+        toast.show({ kind: 'error', text: t('dataLocked') });
+      }
+    }, failureText);
 
   function forgetPassphrase(): void {
     setPassphrase('');

@@ -71,6 +71,7 @@ export function AccountSection({ settings }: SectionProps) {
         )}
         {signedIn && deletion.password !== undefined && (
           <View style={rowStyles.form}>
+            <ErrorNotice text={deletion.error} />
             <Text style={styles.muted}>{t('deleteAccountPasswordPrompt')}</Text>
             <PasswordInput
               onCard
@@ -82,7 +83,7 @@ export function AccountSection({ settings }: SectionProps) {
           </View>
         )}
       </RowsCard>
-      <ErrorNotice text={deletion.error} />
+      {deletion.password === undefined && <ErrorNotice text={deletion.error} />}
       {deletion.requested && <Notice tone="success">{t('deleteAccountRequestSent')}</Notice>}
     </>
   );
