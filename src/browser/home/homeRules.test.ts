@@ -25,7 +25,7 @@ test.each([
   [{ roles: ['collaborator'] }, {}, '/data'],
   [{ roles: ['project_pi', 'site_pi'] }, {}, '/sitepi/'],
   [{ is_admin: true }, {}, '/data /admin/ /mentoring /people-roles'],
-  [{ is_admin: true, roles: ['data_manager'] }, { mentoring: true }, '/admin/ /people-roles'],
+  [{ is_admin: true, roles: ['data_manager'] }, { mentoring: true as const }, '/admin/ /people-roles'],
 ])('the access %j with %j has the quick links %s', (access, capabilities, expected) => {
   const user: Permissions = { access: { is_admin: false, roles: [], projects: [], ...access }, capabilities };
   expect(quickLinks(user).map(({ path }) => path)).toEqual(expected.split(' '));
