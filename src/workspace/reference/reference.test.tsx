@@ -39,4 +39,5 @@ test('a SmartVA result is read defensively', () => {
     narrativeWords: ['fell'],
     otherSymptoms: ['Cough'],
   });
+  expect(smartVaSummary({ age: 2 / 365 }).demographics).toBe('0.005 years · Missing');
 });

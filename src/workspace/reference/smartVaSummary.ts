@@ -11,6 +11,9 @@ export function servedText(value: unknown): string {
 export const wholeNumberText = (text: string): string =>
   text.trim() !== '' && Number.isInteger(Number(text)) ? String(Number(text)) : text;
 
+/** SmartVA gives a newborn's age as a fraction of a year, with every digit of the division. */
+const shortened = (age: string) => (/^\d+\.\d{5,}$/.test(age) ? String(Number(Number(age).toFixed(3))) : age);
+
 const DIAGNOSIS = 'Previous diagnosis of ';
 const NARRATIVE_WORD = 'Open Response Word: ';
 const AGE_BAND = 'Age quartile';
@@ -23,7 +26,7 @@ export function smartVaSummary(value: unknown) {
   const symptoms = textsOf(result.symptoms);
   const after = (prefix: string) =>
     symptoms.filter((symptom) => symptom.startsWith(prefix)).map((symptom) => symptom.slice(prefix.length));
-  const age = wholeNumberText(servedText(result.age));
+  const age = shortened(wholeNumberText(servedText(result.age)));
   return {
     noResult: result.no_result === true,
     demographics: [age && `${age} years`, genderLabel(servedText(result.gender))].filter(Boolean).join(' · '),
