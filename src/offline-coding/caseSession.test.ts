@@ -216,6 +216,14 @@ describe('the ICD-11 engine', () => {
 });
 
 describe('saving', () => {
+  test('a refused save does not count as saved because an earlier one was', async () => {
+    const session = await open();
+    await code(session);
+    expect(session.isSaved()).toBe(true);
+    await expect(code(session, { antecedent_cod: 'KA60' })).rejects.toMatchObject({ status: 422 });
+    expect(session.isSaved()).toBe(false);
+  });
+
   test('a cause that does not fit is refused, or saved once its age is confirmed', async () => {
     const session = await open();
     await expect(code(session, { antecedent_cod: 'ZZ99' })).rejects.toMatchObject({ status: 400, code: 'invalid_cod' });

@@ -139,6 +139,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     api: {
       ...api,
       async saveInitial(...values) {
+        // A save that ended while the app was in the background has left the case open.
+        saved = false;
         const reply = await api.saveInitial(...values);
         saved = true;
         return reply;
