@@ -1,9 +1,10 @@
 // The monkey test: it presses whatever there is, on a phone that loses its network, its clock and its
 // patience. `npm run test:monkey [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
 import { PRACTICE } from '../../practice-server/accounts';
+import { aimAt, chanceOf, FAILURES, TEXTS } from '../monkeying';
 import { answerSection, registerDeath } from './interviewing';
 import { createMemory } from './monkeyMemory';
-import { aimAt, type Control, lookAround, type Sight } from './monkeyMoves';
+import { type Control, lookAround, type Sight } from './monkeyMoves';
 import { expect, PIN, setUpStandalone, signIn, test } from './phone';
 
 const SEED = Number(process.env.MONKEY_SEED ?? 3);
@@ -20,22 +21,12 @@ const SETTLING_MS = 5_000;
 /** For what may turn out to have gone meanwhile. */
 const SOON = { timeout: 2_000 };
 
-/** From 0 up to 1, the same for the same words. */
-function chanceOf(...words: (string | number)[]): number {
-  let mixed = SEED;
-  for (const letter of words.join(' ')) mixed = Math.imul(mixed ^ letter.charCodeAt(0), 0x5bd1e995) ^ (mixed >>> 13);
-  mixed = Math.imul(mixed ^ (mixed >>> 15), 0x2c1b3c6d);
-  mixed = Math.imul(mixed ^ (mixed >>> 12), 0x297a2d39);
-  return ((mixed ^ (mixed >>> 15)) >>> 0) / 2 ** 32;
-}
-
 /** What leads to the work and on with it: needed again and again, unlike everything else. */
 const LEADS_ON =
   /^(Next|Resume|Resume (draft|interview)|Start|New interview|Start (an )?interview|Complete|Select all|Respondent agrees|Save and start interview|OK|Not now|Back to Tamsel|.*, (Unl|L)ocked)$/;
 const LEADS_BACK = /^(Back|Cancel|Close|Home|Interviews|Register)$/;
 const PASSES_GATE = /^(Set PIN|Unlock|Sign in|Log in and enroll this device)$/;
 const isGate = ({ name, type }: Control) => name === 'PIN' || type === 'password';
-const TEXTS = ['Sunita', 'fever for three weeks', 'O\'Neill & "sons" <b>', 'राम प्रसाद 🙂', '  ', '-3', '1980'];
 
 function textFor({ name, type }: Control, chance: number): string {
   if (type === 'date') return `${1930 + Math.floor(chance * 97)}-0${1 + Math.floor(chance * 9)}-15`;
@@ -51,7 +42,7 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(`error in the page: ${error.stack}`));
   let step = 0;
-  const chance = (what: string) => chanceOf(step, what);
+  const chance = (what: string) => chanceOf(SEED, step, what);
   const log = (what: string) => process.env.MONKEY_SEED && console.log(`${step} ${what}`);
 
   /** Does something to the phone, whose page may just be on its way to the next document. */
@@ -181,14 +172,11 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
       await set({ clockOffset });
     } else if (happens('server', 0.01)) {
       log('the server fails');
-      const kinds = [
-        { drop: 'before' },
-        { drop: 'after' },
-        { status: 503 },
-        { proxyPage: true },
-        { delayMs: 3_000 },
-      ] as const;
-      await practice.misbehave({ path: '/api/*', times: 5, ...kinds[Math.floor(chance('failure') * kinds.length)] });
+      await practice.misbehave({
+        path: '/api/*',
+        times: 5,
+        ...FAILURES[Math.floor(chance('failure') * FAILURES.length)],
+      });
     } else if (happens('away', 0.015)) {
       log('away and back');
       await onPhone(() => window.phone.background());

@@ -55,12 +55,6 @@ export interface Sight {
   errors: string[];
 }
 
-declare global {
-  interface Window {
-    seenControls?: Element[];
-  }
-}
-
 /** Looks at the uppermost layer; what the last step has changed is drawn by then. */
 export async function lookAround(page: Page): Promise<Sight> {
   const sight = await seeAll(page);
@@ -165,14 +159,3 @@ const seeAll = (page: Page): Promise<Sight> =>
       errors,
     };
   });
-
-/** Where a finger meets the control, after scrolling; null when something lies over it. */
-export const aimAt = (page: Page, index: number): Promise<{ x: number; y: number } | null> =>
-  page.evaluate((at) => {
-    const control = window.seenControls?.[at];
-    if (!control?.isConnected) return null;
-    control.scrollIntoView({ block: 'center', behavior: 'instant' });
-    const { left, top, width, height } = control.getBoundingClientRect();
-    const [x, y] = [left + width / 2, top + height / 2];
-    return control.contains(document.elementFromPoint(x, y)) ? { x, y } : null;
-  }, index);
