@@ -37,4 +37,13 @@ test('the home names the next step, the list finds the case', async ({ page, pra
   await page.getByRole('dialog').getByRole('button', { name: 'Delete draft' }).click();
   await expect(page.getByText('Draft deleted')).toBeVisible();
   await expect(page.getByRole('button', { name: 'Resume' })).toBeHidden();
+
+  // The back key closes a sheet first, and only then leads home.
+  await page.getByRole('tab', { name: /^Sync/ }).click();
+  await expect(page.getByRole('dialog', { name: 'Sync' })).toBeVisible();
+  await back(page);
+  await expect(page.getByRole('dialog', { name: 'Sync' })).toBeHidden();
+  await expect(page.getByRole('tab', { name: 'Interviews' })).toHaveAttribute('aria-selected', 'true');
+  await back(page);
+  await expect(page.getByRole('tab', { name: 'Home' })).toHaveAttribute('aria-selected', 'true');
 });

@@ -10,6 +10,7 @@ import { Touchable } from '../kit/Touchable';
 import { radius, useTheme } from '../kit/theme/theme';
 import { useToastClearance } from '../kit/toasts';
 import { t } from '../language/i18n';
+import { useStableCallback } from '../lib/useStableCallback';
 import { onBackKey } from '../platform/input';
 import { activeNativeTab, isNativeTabRoot, type NativeTab, nativeTabs, routeOf, tabMove } from './navigation';
 
@@ -67,13 +68,12 @@ function TabBar({ userId, route }: { userId: string; route: string }) {
 
   const [home] = tabs;
   const backGoesHome = active !== undefined && active !== 'home' && fromTabRoot;
-  useEffect(() => {
-    if (!backGoesHome || !home) return;
-    return onBackKey(() => {
-      press(home);
-      return true;
-    });
-  }, [backGoesHome, home, press]);
+  // Stable: listening anew would put the bar before a sheet that has opened since.
+  const goHome = useStableCallback(() => {
+    if (home) press(home);
+    return home !== undefined;
+  });
+  useEffect(() => (backGoesHome ? onBackKey(goHome) : undefined), [backGoesHome, goHome]);
 
   return (
     <View
