@@ -21,7 +21,7 @@ const WAYS_IN: WayIn[] = [
   { role: 'Supervisor', person: PRACTICE.supervisor, project: tree, work: 'Decides on flags and duplicates, and corrects interviews.', phone: true, page: '/supervision' },
   { role: 'Coder', person: PRACTICE.coder, project: flat, work: 'Reads an interview, writes the certificate and names the cause.', phone: true, page: '/coding' },
   { role: 'Reviewer', person: PRACTICE.reviewer, project: flat, work: 'Confirms or changes the cause.', phone: true, page: '/reviewing' },
-  { role: 'Data manager', person: PRACTICE.administrator, work: 'Follows the statistics and exports the data.', phone: false, page: '/statistics' },
+  { role: 'Data manager', person: PRACTICE.dataManager, work: 'Follows the statistics and exports the data.', phone: false, page: '/statistics' },
   { role: 'Administrator', person: PRACTICE.administrator, work: 'Gives people their rights and their sign-in codes.', phone: false, page: '/users' },
   { role: 'Mentor', person: PRACTICE.mentor, work: "Reads coders' cases and writes them notes.", phone: false, page: '/mentor-view' },
 ];
