@@ -46,8 +46,8 @@ function useServerCheck<Result>(server: string | undefined, ask: (server: string
 
 export function AboutSection({ settings: { shell, router } }: SectionProps) {
   const listing = useAction();
-  const compatibility = useServerCheck(shell.server, checkServerCompatibility);
-  const update = useServerCheck(shell.server, checkForUpdate);
+  const { check: checkCompatibilityNow, ...compatibility } = useServerCheck(shell.server, checkServerCompatibility);
+  const { check: checkNow, ...update } = useServerCheck(shell.server, checkForUpdate);
   const hasServer = shell.server !== undefined;
   const fromStore = isPlayDistribution();
   const download = update.result?.status === 'available' ? update.result.url : undefined;
@@ -66,7 +66,7 @@ export function AboutSection({ settings: { shell, router } }: SectionProps) {
             secondary={compatibility.result && compatibilityText(compatibility.result)}
             secondaryTone={compatibility.result?.status === 'compatible' ? undefined : 'destructive'}
             disabled={compatibility.busy}
-            onPress={compatibility.check}
+            onPress={checkCompatibilityNow}
           />
         )}
         <ListRow label={t('openSourceLicensesTitle')} onPress={() => router.push('/open-source-licenses')} />
@@ -84,7 +84,7 @@ export function AboutSection({ settings: { shell, router } }: SectionProps) {
             label={t('updateCheck')}
             secondary={update.result && updateText(update.result)}
             disabled={update.busy}
-            onPress={update.check}
+            onPress={checkNow}
           />
         )}
       </RowsCard>

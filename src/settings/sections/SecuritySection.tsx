@@ -38,13 +38,22 @@ export function SecuritySection({ settings }: SectionProps) {
     { paused: !useInFront() },
   );
 
+  /** The copy is one of the PIN, so the unlock screen has to ask for that first. */
+  const askForPin = (param: string) => async (userId: string) => {
+    await lock();
+    goHome();
+    router.push({ pathname: '/unlock', params: { userId, [param]: '1' } });
+  };
+  const requestBiometric = askForPin('enableBiometric');
+  const requestScreenLock = askForPin('enableScreenLock');
+
   const aids = [
     {
       shown: phone?.biometric,
       available: true,
       label: biometricText('biometricEnable', kind),
       turnedOn: biometric.error ? [] : biometric.data,
-      param: 'enableBiometric',
+      turnOn: requestBiometric,
       turnOff: (userId: string) => turnOffBiometric(userId).then(biometric.reload),
     },
     {
@@ -52,29 +61,22 @@ export function SecuritySection({ settings }: SectionProps) {
       available: phone?.screenLock,
       label: t('screenLockEnable'),
       turnedOn: screenLock.data,
-      param: 'enableScreenLock',
+      turnOn: requestScreenLock,
       turnOff: (userId: string) => turnOffScreenLock(userId).then(screenLock.reload),
     },
   ];
 
-  /** The copy is one of the PIN, so the unlock screen has to ask for that first. */
-  async function askForPin(userId: string, param: string): Promise<void> {
-    await lock();
-    goHome();
-    router.push({ pathname: '/unlock', params: { userId, [param]: '1' } });
-  }
-
-  const rows = aids.flatMap(({ shown, available, label, turnedOn, param, turnOff }) =>
+  const rows = aids.flatMap(({ shown, available, label, turnedOn, turnOn, turnOff }) =>
     accounts.flatMap(({ user_id, name, signed_out }) => {
       const isOn = turnedOn?.includes(user_id) ?? false;
       // A signed-out account keeps its row only to turn it off.
       if (!shown || !(isOn || (available && !signed_out))) return [];
       const owner = accounts.length > 1 ? name : undefined;
       const change = (on: boolean) =>
-        void action.attempt(() => (on ? askForPin(user_id, param) : turnOff(user_id)), genericFailure);
+        void action.attempt(() => (on ? turnOn(user_id) : turnOff(user_id)), genericFailure);
       return (
         <ListRow
-          key={`${param} ${user_id}`}
+          key={`${label} ${user_id}`}
           label={label}
           secondary={owner}
           trailing={
