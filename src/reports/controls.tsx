@@ -115,7 +115,7 @@ export function SelectRow<Value extends string>({ label, options, value, onChang
         aria-label={label}
         value={value ?? ''}
         onChange={(event) => onChange(event.target.value as Value)}
-        style={{ ...field, maxWidth: 480 }}
+        style={{ ...field, maxWidth: 480, textOverflow: 'ellipsis' }}
       >
         {options.map((option) => (
           <option key={option.value} value={option.value}>

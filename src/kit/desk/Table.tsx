@@ -1,8 +1,9 @@
 /** A data table of the browser front end, made of real table elements: screen readers then name a cell's row and column. */
-import { type CSSProperties, createContext, type ReactNode, useContext, useMemo } from 'react';
+import { type CSSProperties, createContext, type ReactNode, useContext, useId, useMemo } from 'react';
 import { controls, radius, spacing, type Theme, useTheme } from '../theme/theme';
 import { PAGE_FONT_FAMILY } from '../theme/webPalette';
 import { Chevron } from './formKit';
+import { StyleRules } from './StyleRules';
 
 export interface TableColumn {
   key: string;
@@ -31,7 +32,12 @@ export interface TableSort {
 
 const SORT_STATES = { asc: 'ascending', desc: 'descending' } as const;
 
-function layoutOf(columns: readonly TableColumn[], centred: boolean, { ui, typography: { subhead, caption } }: Theme) {
+function layoutOf(
+  id: string,
+  columns: readonly TableColumn[],
+  centred: boolean,
+  { ui, typography: { subhead, caption } }: Theme,
+) {
   const cells = columns.map(
     ({ numeric, sticky, style }): CSSProperties => ({
       padding: `10px ${spacing.sm}px`,
@@ -78,7 +84,9 @@ function layoutOf(columns: readonly TableColumn[], centred: boolean, { ui, typog
     caption: { height: 1, marginTop: -1, overflow: 'hidden', clipPath: 'inset(50%)' },
     below: { padding: `0 ${spacing.sm}px ${spacing.sm}px` },
   } satisfies Record<string, CSSProperties>;
-  return { columns, cells, ...styles };
+  const classes = columns.map((_, at) => `cell${id.replace(/\W/g, '')}-${at}`);
+  const rules = Object.fromEntries(cells.map((style, at) => [`.${classes[at]}`, style]));
+  return { columns, classes, rules, ...styles };
 }
 
 const LayoutContext = createContext<ReturnType<typeof layoutOf> | null>(null);
@@ -113,9 +121,11 @@ export function Table({
   children,
 }: TableProps) {
   const theme = useTheme();
-  const layout = useMemo(() => layoutOf(columns, centred, theme), [columns, centred, theme]);
+  const id = useId();
+  const layout = useMemo(() => layoutOf(id, columns, centred, theme), [id, columns, centred, theme]);
   return (
     <section aria-label={label} tabIndex={minWidth ? 0 : undefined} style={layout.frame}>
+      <StyleRules rules={layout.rules} />
       <table aria-label={caption ? undefined : label} data-testid={testID} style={{ ...layout.table, minWidth }}>
         {caption ? <caption style={layout.caption}>{caption}</caption> : null}
         <thead>
@@ -126,9 +136,9 @@ export function Table({
                 <th
                   key={key}
                   scope="col"
+                  className={layout.classes[at]}
                   aria-sort={direction ? SORT_STATES[direction] : sortable ? 'none' : undefined}
                   style={{
-                    ...layout.cells[at],
                     ...layout.head,
                     ...(onSort && layout.sortableHead),
                     ...(direction && layout.sorted),
@@ -178,7 +188,7 @@ export function TableRow({ cells, below, selected = false, warning, total, id, t
         {layout.columns.map(({ key, rowHeader }, at) => {
           const Cell = rowHeader ? 'th' : 'td';
           return (
-            <Cell key={key} scope={rowHeader ? 'row' : undefined} style={layout.cells[at]}>
+            <Cell key={key} scope={rowHeader ? 'row' : undefined} className={layout.classes[at]}>
               {cells[at]}
             </Cell>
           );

@@ -34,7 +34,7 @@ import {
   getCodAggregates,
   getCodSchemes,
 } from './dataRequests';
-import { DateInput, FieldGrid, filterChoices } from './FilterPanel';
+import { DateInput, filterChoices } from './FilterPanel';
 import { useFetched } from './useFetched';
 
 export const causesErrorText = (error: unknown): string =>
@@ -121,7 +121,7 @@ function Controls({ query, onQuery, options, schemes, applied }: ControlsProps) 
     .map(({ site_id }) => site_id);
   return (
     <Card>
-      <FieldGrid>
+      <View style={sheet.controls}>
         <SelectRow
           label={t('causesScheme')}
           options={[...unlisted, ...listed]}
@@ -144,7 +144,7 @@ function Controls({ query, onQuery, options, schemes, applied }: ControlsProps) 
         <FormInput value={query.form_id} onCommit={set('form_id')} />
         <DateInput label={t('dataFilterDateFrom')} value={query.date_from} onChange={set('date_from')} />
         <DateInput label={t('dataFilterDateTo')} value={query.date_to} onChange={set('date_to')} />
-      </FieldGrid>
+      </View>
     </Card>
   );
 }
@@ -164,7 +164,7 @@ function FormInput({ value, onCommit }: { value: string; onCommit: (formId: stri
         onChange={({ target }) => setTyped({ value, text: target.value })}
         onBlur={commit}
         onKeyDown={({ key }) => key === 'Enter' && commit()}
-        style={field}
+        style={{ ...field, width: 150 }}
       />
     </Labelled>
   );
@@ -243,6 +243,7 @@ const BarList = ({ rows }: { rows: readonly (CauseGroup & { rank?: number })[] }
   ));
 
 const sheet = StyleSheet.create({
+  controls: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   charts: { flexDirection: 'row', flexWrap: 'wrap', gap: spacing.sm },
   chart: { flexBasis: 360, flexGrow: 1, flexShrink: 1 },
   block: { flexGrow: 1 },

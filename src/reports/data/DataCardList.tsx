@@ -9,6 +9,7 @@ import {
   Actions,
   cell,
   columnLabel,
+  RowStyles,
   reviewComments,
   rowId,
   type SubmissionListProps,
@@ -35,11 +36,14 @@ export function DataCardList(list: SubmissionListProps) {
   const { ui } = useTheme();
   useScrollToSelection(list);
   return (
-    <View role="list" style={[sheet.list, { backgroundColor: ui.card }]}>
-      {rows.map((row) => (
-        <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
-      ))}
-    </View>
+    <>
+      <RowStyles />
+      <View role="list" style={[sheet.list, { backgroundColor: ui.card }]}>
+        {rows.map((row) => (
+          <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
+        ))}
+      </View>
+    </>
   );
 }
 

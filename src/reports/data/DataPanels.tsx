@@ -1,15 +1,15 @@
 /** The summaries under the list. Pressing a bar or a coder narrows the list. */
 import { type ReactNode, useState } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
-import { spacing } from '../../kit/theme/theme';
+import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { StatPressable, TextAction } from '../controls';
 import { barWidth, formatCount } from '../format';
 import { Caption, Card, Spoken } from '../parts';
-import { joined, LabelledBar, LinkText, MISSING, Subheading } from './dataParts';
+import { joined, LabelledBar, MISSING, Subheading } from './dataParts';
 import { countApiParams, exportApiParams, matchGender } from './dataQuery';
 import { type DmFilterOptions, getDmCoderDaily, getDmDemographics, getDmSiteSubmissions } from './dataRequests';
 import type { DataFilters, FilterKey } from './dataVocabulary';
@@ -188,6 +188,7 @@ const CELL = { paddingTop: spacing.xxs, paddingBottom: spacing.xxs, verticalAlig
 const SUM = { ...CELL, fontWeight: 600 };
 
 function CoderPanel({ request, filters, reload, onCoder }: DataPanelsProps) {
+  const { ui, typography } = useTheme();
   const fetched = useFetched(request, getDmCoderDaily, exportApiParams(filters), reload);
   const { window_days: days = MISSING, timezone: zone = MISSING } = fetched.data ?? {};
   const dates = fetched.data?.dates ?? [];
@@ -200,7 +201,7 @@ function CoderPanel({ request, filters, reload, onCoder }: DataPanelsProps) {
   ];
   const coder = (name: string) => (
     <StatPressable label={t('dataCoderSearch', { name })} onPress={() => onCoder(name)} style={sheet.coder}>
-      <LinkText>{name}</LinkText>
+      <Text style={[typography.subhead, sheet.link, { color: ui.primary }]}>{name}</Text>
     </StatPressable>
   );
   return (
@@ -230,5 +231,6 @@ const sheet = StyleSheet.create({
   // Ten columns: beside the three others it would show little more than the names.
   widePanel: { flexBasis: 720 },
   bar: { minHeight: 32, gap: spacing.xxs },
+  link: { textDecorationLine: 'underline' },
   coder: { minHeight: 32, justifyContent: 'center', alignItems: 'flex-start' },
 });

@@ -9,6 +9,7 @@ import {
   Actions,
   cell,
   columnLabel,
+  RowStyles,
   reviewComments,
   rowId,
   type SubmissionListProps,
@@ -39,18 +40,21 @@ export function DataTable({ onQuery, ...list }: SubmissionListProps & { onQuery:
   const { rows, columns, query, handlers } = list;
   useScrollToSelection(list);
   return (
-    <Table
-      label={t('dataTableRegion')}
-      caption={t('dataTableCaption')}
-      columns={useMemo(() => tableColumns(columns), [columns])}
-      sort={{ key: query.sortField, direction: query.sortDir }}
-      onSort={(key) => onQuery(sortBy(query, key as SortField))}
-      minWidth={320}
-    >
-      {rows.map((row) => (
-        <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
-      ))}
-    </Table>
+    <>
+      <RowStyles />
+      <Table
+        label={t('dataTableRegion')}
+        caption={t('dataTableCaption')}
+        columns={useMemo(() => tableColumns(columns), [columns])}
+        sort={{ key: query.sortField, direction: query.sortDir }}
+        onSort={(key) => onQuery(sortBy(query, key as SortField))}
+        minWidth={320}
+      >
+        {rows.map((row) => (
+          <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
+        ))}
+      </Table>
+    </>
   );
 }
 

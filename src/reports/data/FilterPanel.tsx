@@ -1,5 +1,5 @@
 /** The overview's filter controls, and the chips of the filters in force. Every change applies at once. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { Checkbox, RemovableChip } from '../../kit/choices';
 import { Row } from '../../kit/phone/ui';
@@ -74,7 +74,7 @@ export const filterChoices = (key: FilterKey, values: readonly string[]) => ({
 });
 
 /** Controls in columns of equal width, as many as fit. */
-export const FieldGrid = ({ minWidth = 150, children }: { minWidth?: number; children: ReactNode }) => (
+export const FieldGrid = ({ minWidth = 170, children }: { minWidth?: number; children: ReactNode }) => (
   <div
     style={{
       display: 'grid',
@@ -125,7 +125,7 @@ export function FilterPanel({ query, options, onQuery }: QueryProps & { options:
   );
   return (
     <Card style={[sheet.panel, { borderColor: ui.border }]}>
-      <FieldGrid minWidth={312}>
+      <FieldGrid minWidth={352}>
         {projects.length > 1 &&
           checkList(
             'project',
@@ -190,6 +190,8 @@ interface DateInputProps {
 
 export function DateInput({ label, value, onChange }: DateInputProps) {
   const field = useFieldStyle();
+  // The address answers a moment later, and a field that is set back meanwhile forgets the digits typed so far.
+  const [typed, setTyped] = useState<string>();
   return (
     <Labelled label={label}>
       {/* Without `max` the year takes six digits, which no reader of the address accepts. */}
@@ -197,8 +199,12 @@ export function DateInput({ label, value, onChange }: DateInputProps) {
         type="date"
         max="9999-12-31"
         aria-label={label}
-        value={value}
-        onChange={({ target }) => onChange(target.value)}
+        value={typed ?? value}
+        onChange={({ target }) => {
+          setTyped(target.value);
+          onChange(target.value);
+        }}
+        onBlur={() => setTyped(undefined)}
         style={field}
       />
     </Labelled>
@@ -230,5 +236,6 @@ export function FilterChips({ query, onQuery }: QueryProps) {
 const sheet = StyleSheet.create({
   panel: { borderWidth: 1 },
   boxes: { minHeight: 34, maxHeight: 132, borderWidth: 1, borderRadius: radius.md },
-  box: { minHeight: 32, marginHorizontal: spacing.xs },
+  // A row cut in half shows that the list goes on.
+  box: { minHeight: 36, marginHorizontal: spacing.xs },
 });

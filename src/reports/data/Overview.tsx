@@ -6,7 +6,7 @@ import { Checkbox, RemovableChip } from '../../kit/choices';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row } from '../../kit/phone/ui';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
-import { t } from '../../language/i18n';
+import { t, uiLocale } from '../../language/i18n';
 import { ChoiceRow, TextAction, useFieldStyle } from '../controls';
 import { Card, RetryNotice } from '../parts';
 import { DataCardList } from './DataCardList';
@@ -85,6 +85,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
               label={t(shown.summaries ? 'dataPanelsHide' : 'dataPanelsShow')}
               expanded={shown.summaries}
               onPress={() => toggle('summaries')}
+              style={sheet.summaries}
             />
           </Row>
           {shown.summaries && (
@@ -204,7 +205,13 @@ function Results({ list, rows, columns, handlers, query, onQuery, lastPage, narr
           <Paragraph>{t('dataNoRows')}</Paragraph>
         </Card>
       )}
-      {hasRows && (narrow ? <DataCardList {...page} /> : <DataTable {...page} onQuery={onQuery} />)}
+      {/* The rows are memoised, and would keep their language. */}
+      {hasRows &&
+        (narrow ? (
+          <DataCardList key={uiLocale()} {...page} />
+        ) : (
+          <DataTable key={uiLocale()} {...page} onQuery={onQuery} />
+        ))}
     </View>
   );
 }
@@ -250,6 +257,7 @@ const sheet = StyleSheet.create({
   column: { minHeight: 32 },
   exports: { gap: 0 },
   links: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.lg },
+  summaries: { marginTop: spacing.md },
   results: { gap: spacing.xs },
   loading: { minHeight: 240 },
 });

@@ -87,7 +87,7 @@ const column = (key: string, minWidth: number, width: string) => ({
   key,
   title: t(key),
   width,
-  style: { minWidth, overflowWrap: 'anywhere' } as const,
+  style: { minWidth, overflowWrap: 'anywhere', whiteSpace: 'pre-wrap' } as const,
 });
 
 /** Renders nothing without fields. */

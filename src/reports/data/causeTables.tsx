@@ -24,6 +24,8 @@ const columnsOf = (first: string, ...numbers: string[]): TableColumn[] => [
     key,
     title: t(key),
     numeric: true,
+    // In a narrow window the total stays in sight.
+    sticky: key === 'causesColTotal',
     width: '14%',
     style: { ...CELL, whiteSpace: 'nowrap' },
   })),

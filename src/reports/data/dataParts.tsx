@@ -1,5 +1,4 @@
 /** Small pieces of both tabs of the data-management page. */
-import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { heading } from '../../kit/accessibility';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
@@ -41,11 +40,6 @@ export function LabelledBar({ label, figure, width }: { label: string; figure: s
   );
 }
 
-export function LinkText({ children }: { children: ReactNode }) {
-  const { ui, typography } = useTheme();
-  return <Text style={[typography.subhead, sheet.underlined, { color: ui.primary }]}>{children}</Text>;
-}
-
 /** The browser follows it with the user's cookies; the page never reads the file. */
 export function ExportLink({ href, label }: { href: string; label: string }) {
   const { ui, fontSize } = useTheme();
@@ -69,7 +63,6 @@ export function ExportLink({ href, label }: { href: string; label: string }) {
 
 const sheet = StyleSheet.create({
   strong: { fontWeight: '600' },
-  underlined: { textDecorationLine: 'underline' },
   bar: { gap: spacing.xxs },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.sm },
   label: { flex: 1 },

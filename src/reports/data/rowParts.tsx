@@ -1,11 +1,10 @@
 /** What the table and the card list show of a submission. */
 import { type CSSProperties, type ReactElement, useEffect } from 'react';
-import { StyleSheet, View } from 'react-native';
-import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
+import { StyleRules } from '../../kit/desk/StyleRules';
+import { controls, radius, spacing, type Theme, useTheme } from '../../kit/theme/theme';
 import { PAGE_FONT_FAMILY } from '../../kit/theme/webPalette';
 import { t } from '../../language/i18n';
-import { StatPressable } from '../controls';
-import { joined, LinkText, MISSING } from './dataParts';
+import { joined, MISSING } from './dataParts';
 import { type ColumnKey, type DataColumn, type DataQuery, rowState } from './dataQuery';
 import type { DmSubmissionRow } from './dataRequests';
 import { workflowLabel } from './FilterPanel';
@@ -34,24 +33,49 @@ export const columnLabel = (key: ColumnKey): string => t(COLUMN_LABELS[key]);
 
 type Tone = 'warn' | 'bad' | 'ok' | 'teal';
 
-function Badge({ text, tone, wraps = false }: { text: string; tone?: Tone | undefined; wraps?: boolean }) {
-  const {
-    ui,
-    typography: { caption },
-  } = useTheme();
-  const tones = { warn: ui.warningText, bad: ui.destructiveText, ok: ui.success, teal: ui.chart[1]?.foreground };
-  const color = tone && tones[tone];
-  const style: CSSProperties = {
+const rulesOf = ({ ui, focusWidth, typography: { caption, subhead } }: Theme): Record<string, CSSProperties> => ({
+  '.data-badge': {
     display: 'inline-block',
     padding: '1px 6px',
-    border: `1px solid ${color ?? ui.border}`,
+    border: `1px solid ${ui.border}`,
     borderRadius: radius.sm,
-    color: color ?? ui.foreground,
+    color: ui.foreground,
     font: `${caption.fontSize}px/${caption.lineHeight}px ${PAGE_FONT_FAMILY}`,
-    whiteSpace: wraps ? 'normal' : 'nowrap',
-  };
-  return <span style={style}>{text}</span>;
-}
+    whiteSpace: 'nowrap',
+  },
+  '.data-badge.wraps': { whiteSpace: 'normal' },
+  '.data-badge[data-tone]': { borderColor: 'currentColor' },
+  '.data-badge[data-tone=warn]': { color: ui.warningText },
+  '.data-badge[data-tone=bad]': { color: ui.destructiveText },
+  '.data-badge[data-tone=ok]': { color: ui.success },
+  '.data-badge[data-tone=teal]': { color: ui.chart[1]?.foreground ?? ui.foreground },
+  '.data-actions': { display: 'flex', gap: spacing.md },
+  '.data-actions button': {
+    minHeight: controls.minTouchTarget,
+    minWidth: controls.minTouchTarget,
+    flexShrink: 0,
+    padding: 0,
+    border: 0,
+    background: 'none',
+    color: ui.primary,
+    font: `${subhead.fontSize}px/${subhead.lineHeight}px ${PAGE_FONT_FAMILY}`,
+    textAlign: 'left',
+    textDecoration: 'underline',
+    whiteSpace: 'nowrap',
+    cursor: 'pointer',
+  },
+  '.data-actions button:focus-visible': { outline: `${focusWidth}px solid ${ui.ring}`, outlineOffset: 2 },
+  '.data-actions.small button': { minHeight: 32, minWidth: 32 },
+});
+
+/** Once per list. Badges and actions are plain elements with these classes, so that a hundred rows paint quickly. */
+export const RowStyles = () => <StyleRules rules={rulesOf(useTheme())} />;
+
+const Badge = ({ text, tone, wraps = false }: { text: string; tone?: Tone | undefined; wraps?: boolean }) => (
+  <span className={wraps ? 'data-badge wraps' : 'data-badge'} data-tone={tone}>
+    {text}
+  </span>
+);
 
 const badge = (textKey: string, tone?: Tone) => <Badge text={t(textKey)} tone={tone} />;
 
@@ -134,18 +158,18 @@ export function Actions({
   small?: boolean;
 }) {
   return (
-    <View style={sheet.actions}>
+    <div className={small ? 'data-actions small' : 'data-actions'}>
       {rowActions(row, handlers.manage).map(([action, labelKey]) => (
-        <StatPressable
+        <button
           key={action}
-          label={joined([t(labelKey), row.va_uniqueid_masked], ' ')}
-          onPress={() => handlers.onAction(action, row)}
-          style={small ? sheet.smallAction : sheet.action}
+          type="button"
+          aria-label={joined([t(labelKey), row.va_uniqueid_masked], ' ')}
+          onClick={() => handlers.onAction(action, row)}
         >
-          <LinkText>{t(labelKey)}</LinkText>
-        </StatPressable>
+          {t(labelKey)}
+        </button>
       ))}
-    </View>
+    </div>
   );
 }
 
@@ -170,9 +194,3 @@ export function useScrollToSelection({ rows, query: { selectedSid } }: Submissio
     if (selectedSid && hasRows) document.getElementById(rowId(selectedSid))?.scrollIntoView({ block: 'center' });
   }, [selectedSid, hasRows]);
 }
-
-const sheet = StyleSheet.create({
-  actions: { flexDirection: 'row', gap: spacing.md },
-  action: { minHeight: controls.minTouchTarget, minWidth: controls.minTouchTarget, justifyContent: 'center' },
-  smallAction: { minHeight: 32, flexShrink: 0, justifyContent: 'center' },
-});

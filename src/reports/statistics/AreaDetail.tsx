@@ -8,10 +8,11 @@ import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import { TextAction } from '../controls';
+import { Caption, Card } from '../parts';
 import { type Area, type AreaQuery, type AreaSummary, areaCsvUrl, getAreaStaff, type Transport } from './areaRequests';
 import { canDrill, pipelineScale } from './areas';
 import { CausesList, PipelineRow } from './bars';
-import { Caption, Card, Freshness, Medians, Warning, warningTexts } from './statsParts';
+import { Freshness, Medians, Warning, warningTexts } from './statsParts';
 
 const LINK_LABELS = new Map([
   ['submitted', 'statsLinkSubmitted'],

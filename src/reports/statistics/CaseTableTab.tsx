@@ -7,10 +7,11 @@ import { Button } from '../../kit/phone/phoneControls';
 import { controls } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { ChoiceRow } from '../controls';
+import { Caption, Card } from '../parts';
 import type { CaseRow, Causes, Transport } from './areaRequests';
 import { CausesList } from './bars';
 import { type CaseColumn, cardFacts, columnsOf, daysText, rowKey, statusText } from './caseColumns';
-import { Caption, Card, LoadFailed } from './statsParts';
+import { LoadFailed } from './statsParts';
 import { allStatuses, type CaseTab, type CaseView, casesQuery, chipCount, STATUS_CHIPS, TAB_LABELS } from './statsView';
 import { useCasePages } from './useCasePages';
 

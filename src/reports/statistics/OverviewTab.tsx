@@ -4,10 +4,11 @@ import { Note } from '../../browser/shell/pageParts';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { countKey } from '../format';
+import { Card, RetryNotice } from '../parts';
 import { AreaDetail, type AreaDetailProps } from './AreaDetail';
 import type { AreaSummary, StageCounts } from './areaRequests';
 import { hasDeathRegister } from './areas';
-import { AttentionLine, type AttentionTab, Card, Freshness, RetryNotice, StageLine } from './statsParts';
+import { AttentionLine, type AttentionTab, Freshness, StageLine } from './statsParts';
 
 export interface OverviewTabProps extends Omit<AreaDetailProps, 'summary' | 'showReported'> {
   stages: StageCounts | undefined;

@@ -1,25 +1,14 @@
 /** The statistics page's two charts: an area's pipeline, and the top causes of death. */
 import { StyleSheet, Text, View } from 'react-native';
 import { Headline, Note } from '../../browser/shell/pageParts';
-import { radius, spacing, useTheme } from '../../kit/theme/theme';
+import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { StatPressable, TextAction } from '../controls';
 import { formatPercent } from '../format';
+import { Bar, Caption, Spoken } from '../parts';
 import type { AreaSummaryRow, Causes } from './areaRequests';
 import { stageWidths } from './areas';
-import { Caption, Spoken, Warning, warningTexts } from './statsParts';
-
-/** All fills start at the left edge, a later one over the earlier ones. */
-function Bar({ height, fills }: { height: number; fills: readonly { key: string; width: number; color: string }[] }) {
-  const { ui } = useTheme();
-  return (
-    <View aria-hidden style={[sheet.track, { height, backgroundColor: ui.secondary }]}>
-      {fills.map(({ key, width, color }) => (
-        <View key={key} style={[sheet.fill, { width: `${width}%`, backgroundColor: color }]} />
-      ))}
-    </View>
-  );
-}
+import { Warning, warningTexts } from './statsParts';
 
 export interface PipelineRowProps {
   row: AreaSummaryRow;
@@ -103,8 +92,6 @@ export function CausesList({ causes: { hidden, coded, rows } }: { causes: Causes
 }
 
 const sheet = StyleSheet.create({
-  track: { borderRadius: radius.sm, overflow: 'hidden' },
-  fill: { position: 'absolute', left: 0, top: 0, bottom: 0 },
   row: { borderTopWidth: 1, paddingTop: spacing.sm },
   rowContent: { gap: 6 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: spacing.sm },

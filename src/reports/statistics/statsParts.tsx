@@ -1,46 +1,22 @@
 /** The pieces that several tabs of the statistics page show. */
 import { Fragment, type ReactNode } from 'react';
-import { type StyleProp, StyleSheet, Text, type TextStyle, View, type ViewStyle } from 'react-native';
-import { ErrorLine, Note } from '../../browser/shell/pageParts';
-import { Button } from '../../kit/phone/phoneControls';
-import { useUiStyles } from '../../kit/phone/ui';
+import { type StyleProp, StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { Note } from '../../browser/shell/pageParts';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { StatPressable } from '../controls';
 import { countKey, formatDays } from '../format';
+import { Caption, RetryNotice, Spoken } from '../parts';
 import type { AreaCounts, AreaSummary, StageCountSet, StageCounts } from './areaRequests';
 
 interface Children {
   children?: ReactNode;
 }
 
-export const Card = ({ style, children }: Children & { style?: StyleProp<ViewStyle> }) => (
-  <View style={[useUiStyles().card, style]}>{children}</View>
-);
-
-export function Caption({ children }: Children) {
-  const { ui, typography } = useTheme();
-  return <Text style={[typography.caption, { color: ui.mutedForeground }]}>{children}</Text>;
-}
-
 export function Warning({ style, children }: Children & { style?: StyleProp<TextStyle> }) {
   const { ui, typography } = useTheme();
   return <Text style={[typography.subhead, { color: ui.warningText }, style]}>{children}</Text>;
 }
-
-/** Read out as one sentence instead of its parts. */
-export const Spoken = ({ label, style, children }: Children & { label: string; style?: StyleProp<ViewStyle> }) => (
-  <View role="img" aria-label={label} style={style}>
-    {children}
-  </View>
-);
-
-export const RetryNotice = ({ onRetry, children }: Children & { onRetry: () => void }) => (
-  <View style={sheet.notice}>
-    <ErrorLine>{children}</ErrorLine>
-    <Button kind="secondary" size="sm" label={t('statsRetry')} onPress={onRetry} />
-  </View>
-);
 
 /** Renders nothing without an error. */
 export const LoadFailed = ({ error, onRetry }: { error: string; onRetry: () => void }) =>
@@ -136,7 +112,6 @@ export function Medians({ summary, fallback = true }: { summary: AreaSummary; fa
 }
 
 const sheet = StyleSheet.create({
-  notice: { alignItems: 'flex-start', gap: spacing.xs },
   stages: {
     flexDirection: 'row',
     alignItems: 'flex-end',
