@@ -16,6 +16,8 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
   const { selection, footer, verifying } = state;
   const preview = selection ? null : state.preview;
   const item = selection ?? preview?.built;
+  // The muted colour has too little contrast on the footer's tint.
+  const onTint = { color: t.accentForeground };
 
   // With a keyboard, "OK" would be some sixty tab stops from the result that was just chosen.
   const ok = useRef<HostInstance>(null);
@@ -36,7 +38,7 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
       <ScrollView style={phone ? sheet.text : sheet.wideText} contentContainerStyle={{ gap: 2 }}>
         {item ? (
           <View testID={selection ? 'picker-selection' : 'picker-building'}>
-            <FieldHint style={sheet.caption}>{selection ? 'SELECTED' : 'BUILDING'}</FieldHint>
+            <FieldHint style={[sheet.caption, onTint]}>{selection ? 'SELECTED' : 'BUILDING'}</FieldHint>
             <Label>
               <Label
                 testID={selection ? undefined : 'build-preview'}
@@ -48,10 +50,15 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
             </Label>
           </View>
         ) : (
-          <Muted>No code selected</Muted>
+          <Muted style={onTint}>No code selected</Muted>
         )}
         {preview && !preview.complete && <FieldWarning>Required axis missing</FieldWarning>}
-        {footer && (footer.error ? <Alert variant="destructive">{footer.text}</Alert> : <Muted>{footer.text}</Muted>)}
+        {footer &&
+          (footer.error ? (
+            <Alert variant="destructive">{footer.text}</Alert>
+          ) : (
+            <Muted style={onTint}>{footer.text}</Muted>
+          ))}
       </ScrollView>
       {preview ? (
         <BuildButtons preview={preview} onUse={picker.stageBuilt} />

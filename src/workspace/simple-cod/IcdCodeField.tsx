@@ -18,7 +18,7 @@ import { openAddress } from '../../platform/dialogs';
 import { isAllocationLost } from '../allocationLost';
 import { useScrollIntoView } from '../scrollIntoView';
 import { useDebouncedSearch } from '../useDebouncedSearch';
-import { RequiredLabel, ResultLine, TintedBox } from './parts';
+import { RequiredLabel, ResultLine, TintedBox, TintedHint } from './parts';
 import type { SearchChoice } from './simpleCodForm';
 
 const MIN_QUERY_LENGTH = 2;
@@ -194,13 +194,13 @@ function VaDefinitionNote({ api, code, classification, fieldLabel }: VaDefinitio
   const definition = bucket_label && has_definition === false ? '' : definitionPlainText(found.definition_html);
   return (
     <TintedBox testID="va-definition">
-      <FieldHint>{`VA definition · ${fieldLabel} · ${icd_code}`}</FieldHint>
-      {bucket_label && bucket_section ? <FieldHint>{bucket_section}</FieldHint> : null}
+      <TintedHint>{`VA definition · ${fieldLabel} · ${icd_code}`}</TintedHint>
+      {bucket_label && bucket_section ? <TintedHint>{bucket_section}</TintedHint> : null}
       <Text style={styles.fieldLabel}>
         {bucket_label ? `VA cause: ${bucket_label} (${va_code})` : `${va_code} ${title}`}
       </Text>
       {definition ? <Text style={[styles.text, typography.subhead]}>{definition}</Text> : null}
-      <FieldHint>{t('tamselAddition')}</FieldHint>
+      <TintedHint>{t('tamselAddition')}</TintedHint>
     </TintedBox>
   );
 }

@@ -36,6 +36,13 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
   const kind = formKind(workspace);
   const classification = workspace.case.icd_classification;
   const smartVaBlock = useSmartVaAfterStep1(kind);
+  const report = useRef<HostInstance>(null);
+  const scrollIntoView = useScrollIntoView();
+
+  // The report is opened at the foot of the assessment, and its note is at its top.
+  useEffect(() => {
+    if (reporting) scrollIntoView(report.current);
+  }, [reporting, scrollIntoView]);
 
   if (workspace.case.project_mode.endsWith('_doris')) return <FieldHint>DORIS coding editor unavailable.</FieldHint>;
   if (!kind) return null;
@@ -47,7 +54,7 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
 
   if (reporting) {
     return (
-      <View style={styles.card}>
+      <View ref={report} style={styles.card}>
         <NotCodeablePanel
           reason={reason}
           other={other}

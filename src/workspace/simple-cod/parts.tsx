@@ -34,6 +34,12 @@ export const TintedBox = ({ children, testID }: { children: ReactNode; testID?: 
   </View>
 );
 
+/** Small print in a tinted box, where the muted colour has too little contrast. */
+export function TintedHint({ children }: { children: string }) {
+  const { ui } = useTheme();
+  return <Text style={[useUiStyles().muted, { color: ui.foreground }]}>{children}</Text>;
+}
+
 export function Notice({ title, items }: { title?: string; items: string[] }) {
   const styles = useUiStyles();
   const { typography } = useTheme();
@@ -57,10 +63,10 @@ export function SummaryCard({ title, rows }: { title: string; rows: [label: stri
   const styles = useUiStyles();
   return (
     <TintedBox>
-      <Text style={styles.muted}>{title}</Text>
+      <TintedHint>{title}</TintedHint>
       {rows.map(([label, value]) => (
         <View key={label}>
-          <Text style={styles.muted}>{label}</Text>
+          <TintedHint>{label}</TintedHint>
           <Text style={styles.fieldLabel}>{value || '-'}</Text>
         </View>
       ))}
