@@ -56,6 +56,21 @@ test('unsaved work holds the menu and both history buttons until the user has de
   await expect(page.getByRole('heading', { name: /^Welcome/ })).toBeVisible();
 });
 
+test('the forward button is held in a browser without the Navigation API too', async ({ page }) => {
+  const name = field(page, /^Name of the deceased/);
+  await page.addInitScript('delete window.navigation');
+  await signIn(page, PRACTICE.interviewer, '/death-registration');
+  await openMenuEntry(page, 'Home');
+  await expect(page).toHaveURL('/app/');
+  await page.goBack();
+  await name.fill('Kamala Misal');
+  await page.evaluate('history.forward()');
+  await expect(page.getByText('Leave this page?')).toBeVisible();
+  await expect(name).toHaveValue('Kamala Misal');
+  await press(page, 'Leave without saving');
+  await expect(page.getByRole('heading', { name: /^Welcome/ })).toBeVisible();
+});
+
 test('in a narrow window the drawer works by keyboard, and the chosen language outlasts a reload', async ({ page }) => {
   await page.setViewportSize({ width: 360, height: 740 });
   await signIn(page, PRACTICE.interviewer, '/collection');
