@@ -1,4 +1,4 @@
-// The made-up people, places and codes of the practice server. Tests and journeys sign in with them.
+// The made-up people, places and codes of the practice server. Unit and end-to-end tests sign in with them.
 
 const person = (userId: string, name: string, email: string) => ({ userId, name, email });
 

@@ -1,6 +1,6 @@
 import { sha256 as digest, uuid, WrongRequest } from './checks';
 import { isLocked } from './coding/workflow';
-import { atWork, newId, type Practice, projectOf, Refused, type Rooms, sha256, type Who } from './practice';
+import { atWork, newId, type Practice, projectOf, Refused, type Routes, sha256, type Who } from './practice';
 
 // Photos, scans, documents and recordings that belong to an interview.
 
@@ -34,7 +34,7 @@ function rangeOf(header: string | undefined, size: number): [number, number] | u
   return to ? [Math.max(0, size - Number(to)), size - 1] : undefined;
 }
 
-export const addAttachments: Rooms = (app, practice) => {
+export const addAttachments: Routes = (app, practice) => {
   app.put('/api/v1/intake/drafts/:draft/attachments/:id', async (c) => {
     const who = atWork(c, practice);
     const { attachments, deaths, drafts, interviews } = practice.state;

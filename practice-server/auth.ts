@@ -12,7 +12,7 @@ import {
   type Practice,
   projectOf,
   Refused,
-  type Rooms,
+  type Routes,
   sha256,
   signedIn,
 } from './practice';
@@ -184,7 +184,7 @@ function enrolAndSignIn(practice: Practice, user: User, sent: Phone & { replace_
   return { ...reply, ...sessionReply(practice, user, session, tokens), projects };
 }
 
-export const addAuth: Rooms = (app, practice) => {
+export const addAuth: Routes = (app, practice) => {
   const path = (end: string) => `/api/v1/auth${end}`;
   const post = <T>(end: string, check: Check<T>, answer: (sent: T, host: Host) => object) =>
     app.post(path(end), async (c) => c.json(answer(await bodyOf(c, check), hostOf(c))));

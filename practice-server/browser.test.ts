@@ -82,7 +82,7 @@ test('the demo gives an account to whoever did the calculation, until the user d
   expect((await tester.get('/me/access')).status).toBe(401);
 });
 
-test('a page or a journey changes a record, and the phone hears that its access changed', async () => {
+test('a page or a test changes a record, and the phone hears that its access changed', async () => {
   const server = createPracticeServer();
   const phone = await signIn(server, PRACTICE.interviewer);
   const path = `/practice/state/users/${PRACTICE.interviewer.userId}`;

@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { anyRecord, type Check, fields, type Json, oneOf, optional, text } from './checks';
 import { checkPin, checkRefusal, envelope, formFields, isRefusalOnly, lastChangeOf, sectionsSaved } from './drafts';
-import { atWork, bodyOf, notify, type Practice, projectOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, bodyOf, notify, type Practice, projectOf, Refused, type Routes, sha256 } from './practice';
 import type { Draft } from './state';
 
 // The browser keeps no interview of its own: it saves the sections that changed into the server's draft.
@@ -64,7 +64,7 @@ export function deleteFiles({ state: { attachments } }: Practice, { draft_id }: 
   for (const [id, file] of attachments) if (file.draft_id === draft_id) attachments.delete(id);
 }
 
-export const addBrowserDrafts: Rooms = (app, practice) => {
+export const addBrowserDrafts: Routes = (app, practice) => {
   app.patch(DRAFT_PATH, async (c) => {
     const { who, draft, project } = ownDraft(c, practice);
     const sent = await bodyOf(c, change);

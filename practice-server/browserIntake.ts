@@ -5,7 +5,7 @@ import { anyRecord, fields, optional, text } from './checks';
 import { isLocked } from './coding/workflow';
 import { isRefusalOnly } from './drafts';
 import { checkConsent, consentEnvelope } from './notices';
-import { atWork, bodyOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, bodyOf, Refused, type Routes, sha256 } from './practice';
 import type { User } from './state';
 import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './submissions';
 
@@ -14,7 +14,7 @@ import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './su
 
 const TRAINING_SESSION = { session_code: 'T-1', session_name: 'First practice week', session_type: 'interviewer' };
 
-export const addBrowserIntake: Rooms = (app, practice) => {
+export const addBrowserIntake: Routes = (app, practice) => {
   const consentReply = ({ draft, death, project }: ReturnType<typeof ownDraft>) => {
     const decision = (draft.consent ?? death?.consent)?.decision;
     return {

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { PRACTICE } from './accounts';
 import { endSessions, findUser, startSession } from './auth';
 import { escapeHtml, page } from './html';
-import { isPassword, Refused, type Rooms, SESSION_COOKIE, signedIn } from './practice';
+import { isPassword, Refused, type Routes, SESSION_COOKIE, signedIn } from './practice';
 
 // Signing in to the browser front end: a page with a form, and a cookie.
 
@@ -51,7 +51,7 @@ const elsewhere = page(
   '<p>The practice server does not have this page.</p><p><a href="/app/">Back to the browser front end</a></p>',
 );
 
-export const addBrowserSessions: Rooms = (app, practice) => {
+export const addBrowserSessions: Routes = (app, practice) => {
   const cookie = (c: Context, token: string, ending = '') =>
     c.header('Set-Cookie', `${SESSION_COOKIE}=${token}; Path=/; HttpOnly; SameSite=Lax${ending}`);
 

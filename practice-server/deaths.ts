@@ -30,7 +30,7 @@ import {
   projectOf,
   queryOf,
   Refused,
-  type Rooms,
+  type Routes,
   type Who,
 } from './practice';
 import type { Attempt, Death, DeathState, Fix, Project } from './state';
@@ -208,7 +208,7 @@ function noteEdit(practice: Practice, who: Who, death: Death): void {
   notify(practice, who, 'case_changed', death);
 }
 
-export const addDeaths: Rooms = (app, practice) => {
+export const addDeaths: Routes = (app, practice) => {
   const intake = '/api/v1/intake';
 
   app.post(`${intake}/deaths`, async (c) => {

@@ -1,5 +1,5 @@
 import { anyText, optional, text } from './checks';
-import { atWork, projectOf, queryOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from './practice';
 import type { Project } from './state';
 
 // The questionnaire definitions of the projects. Each text is made once for all servers of the process, at its first
@@ -27,7 +27,7 @@ export function definitionOf(version: string, extensions: string[]): Promise<Pub
 
 export const currentVersion = (project: Project): string => project.definition_versions.at(-1) ?? '';
 
-export const addDefinitions: Rooms = (app, practice) => {
+export const addDefinitions: Routes = (app, practice) => {
   app.get('/api/v1/instruments/:code/definition', async (c) => {
     const who = atWork(c, practice);
     const asked = queryOf(c, { project_id: text(), version: optional(text()), extensions: optional(anyText) });

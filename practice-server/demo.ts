@@ -2,7 +2,7 @@ import { createHmac, randomBytes } from 'node:crypto';
 import { PRACTICE } from './accounts';
 import { findUser } from './auth';
 import { count, fields, text } from './checks';
-import { bodyOf, hashPassword, hostOf, isPassword, newSecret, Refused, type Rooms, sha256 } from './practice';
+import { bodyOf, hashPassword, hostOf, isPassword, newSecret, Refused, type Routes, sha256 } from './practice';
 import { newUser } from './seed';
 
 // Sign-up to the public demo: whoever solves a small calculation gets an account.
@@ -17,7 +17,7 @@ const COMMON_PASSWORDS = ['password1234', '123456789012', 'qwertyuiop12'];
 export const isSolution = (salt: string, solution: string, bits: number): boolean =>
   BigInt(`0x${sha256(salt + solution)}`) >> BigInt(256 - bits) === 0n;
 
-export const addDemo: Rooms = (app, practice) => {
+export const addDemo: Routes = (app, practice) => {
   const key = randomBytes(32);
   const sign = (salt: string, difficulty: number, expires: number) =>
     createHmac('sha256', key).update(`${salt} ${difficulty} ${expires}`).digest('hex');

@@ -33,7 +33,7 @@ import {
   projectOf,
   queryOf,
   Refused,
-  type Rooms,
+  type Routes,
   sha256,
   type Who,
 } from './practice';
@@ -287,7 +287,7 @@ const snapshot = fields({
   resume_refused: optional(oneOf(true)),
 });
 
-export const addDrafts: Rooms = (app, practice) => {
+export const addDrafts: Routes = (app, practice) => {
   const intake = '/api/v1/intake';
   const place: Record<'project_id' | 'site_id', Check<string>> = { project_id: text(), site_id: text() };
 

@@ -1,5 +1,5 @@
 import { page } from './html';
-import { atWork, type Rooms } from './practice';
+import { atWork, type Routes } from './practice';
 
 // The guide pages that the help panels link to. A real server has longer ones, and may reword the panels themselves.
 
@@ -35,7 +35,7 @@ const GUIDES: Record<string, [title: string, ...paragraphs: string[]]> = {
   ],
 };
 
-export const addHelp: Rooms = (app, practice) => {
+export const addHelp: Routes = (app, practice) => {
   // Every property of the reply is optional: this server rewords nothing.
   app.get('/api/v1/help/contextual/:screen', (c) => {
     atWork(c, practice);

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { may, OVERSEES } from './cases';
 import { deskOf, historyRow } from './coding/queues';
 import { countingCases, isCoded } from './coding/workflow';
-import { ACTIVE_STATES, atWork, isTraining, type Practice, type Rooms } from './practice';
+import { ACTIVE_STATES, atWork, isTraining, type Practice, type Routes } from './practice';
 import type { Death, Role, User } from './state';
 import { withdrawalOf } from './supervision/oversight';
 import { scopeOf, stateOf, tileTests } from './supervision/supervisedCases';
@@ -81,7 +81,7 @@ function homeBlocks(c: Context, practice: Practice, user: User) {
   };
 }
 
-export const addHome: Rooms = (app, practice) => {
+export const addHome: Routes = (app, practice) => {
   app.get('/api/v1/me/home', (c) => c.json({ blocks: homeBlocks(c, practice, atWork(c, practice).user) }));
 
   app.get('/api/v1/me/kpis', (c) => {

@@ -1,4 +1,4 @@
-// The few pages that the practice server draws itself.
+// The few pages that the practice server renders itself.
 
 export const escapeHtml = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);

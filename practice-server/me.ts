@@ -1,7 +1,7 @@
 import { accessOf } from './access';
 import { endSessions, phoneList, removePhone } from './auth';
 import { count, day, fields, oneOf, text, uuid } from './checks';
-import { atWork, bodyOf, isPassword, queryOf, Refused, type Rooms, signedIn } from './practice';
+import { atWork, bodyOf, isPassword, queryOf, Refused, type Routes, signedIn } from './practice';
 
 // The user's own endpoints: access, terms, devices, notifications, and the end of an account.
 
@@ -23,7 +23,7 @@ const batch = fields({
   metrics: fields({ foreground_ms: count, launches: count, crashes: count, errors: count }),
 });
 
-export const addMe: Rooms = (app, practice) => {
+export const addMe: Routes = (app, practice) => {
   const path = (end: string) => `/api/v1/me${end}`;
 
   app.get(path('/access'), (c) => {

@@ -3,7 +3,7 @@ import type { Context, Hono } from 'hono';
 import { type Check, type Checked, fields, type Json, oneOf, optional, text, WrongRequest } from './checks';
 import type { Death, Host, Notification, PracticeState, Project, Role, Session, User } from './state';
 
-// What every room of the practice server works with: the records, the clock, and who is asking.
+// What every area of the practice server works with: the records, the clock, and who is asking.
 
 export interface Practice {
   state: PracticeState;
@@ -14,7 +14,7 @@ export interface Practice {
   log(line: string): void;
 }
 export type App = Hono;
-export type Rooms = (app: App, practice: Practice) => void;
+export type Routes = (app: App, practice: Practice) => void;
 
 type Status = 400 | 401 | 403 | 404 | 409 | 413 | 415 | 422 | 429 | 503;
 

@@ -2,7 +2,7 @@ import { AREA_ANSWERS, LOCKED_QUESTIONS } from './cases';
 import { optional, text } from './checks';
 import { currentVersion, definitionOf } from './definitions';
 import { consentConfig } from './notices';
-import { atWork, projectOf, queryOf, Refused, type Rooms, sha256 } from './practice';
+import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from './practice';
 import type { Project } from './state';
 
 // What a phone takes along into the field: form options, prefill, identifiers, notices and translations.
@@ -49,7 +49,7 @@ async function formOptions(project: Project) {
   };
 }
 
-export const addReferenceData: Rooms = (app, practice) => {
+export const addReferenceData: Routes = (app, practice) => {
   const project = (c: Parameters<typeof projectOf>[0], id: string | undefined) => {
     const who = atWork(c, practice);
     return { ...who, project: projectOf(c, practice, who, id ?? '') };

@@ -1,9 +1,9 @@
 import { version } from '../package.json';
-import type { Rooms } from './practice';
+import type { Routes } from './practice';
 
 // The app's own updates: the newest release is always the one that is running.
 
-export const addReleases: Rooms = (app) => {
+export const addReleases: Routes = (app) => {
   app.get('/api/v1/app/android/latest', (c) => {
     const isOrvo = c.req.query('variant') === 'orvo';
     const [major = 0, minor = 0, patch = 0] = version.split('.').map(Number);

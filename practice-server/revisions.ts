@@ -3,12 +3,12 @@ import { may, OVERSEES } from './cases';
 import { sha256 as digest, fields, oneOf, text, time } from './checks';
 import { answersRevised, isLocked } from './coding/workflow';
 import { answersOf, checkPin, formFields } from './drafts';
-import { atWork, bodyOf, newId, notify, projectOf, Refused, type Rooms } from './practice';
+import { atWork, bodyOf, newId, notify, projectOf, Refused, type Routes } from './practice';
 import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
 
 // Later versions of an interview that was already received.
 
-export const addRevisions: Rooms = (app, practice) => {
+export const addRevisions: Routes = (app, practice) => {
   app.post('/api/v1/intake/submissions/:sid/revisions', async (c) => {
     const who = atWork(c, practice);
     const sent = await bodyOf(

@@ -68,7 +68,7 @@ export interface PracticeServer {
 }
 
 const DEATHS = 40;
-const ROOMS = [
+const ROUTES = [
   addAuth,
   addDemo,
   addMe,
@@ -149,7 +149,7 @@ export function createPracticeServer(options: PracticeOptions = {}): PracticeSer
     log(`${c.req.method} ${c.req.path}: there is no such path`);
     return c.json({ code: 'not_found' }, 404);
   });
-  for (const add of ROOMS) add(app, practice);
+  for (const add of ROUTES) add(app, practice);
   addPages(app, practice, { rules: misbehaviour, reset });
   if (staticDirs) {
     const own = fileURLToPath(new URL('./pages', import.meta.url));

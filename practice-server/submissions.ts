@@ -33,7 +33,7 @@ import {
   openDraft,
 } from './drafts';
 import { COVERED_FIELDS, checkConsent, consentEnvelope, optionalConsent } from './notices';
-import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Rooms, type Who } from './practice';
+import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Routes, type Who } from './practice';
 import type { Death, DeathState, Draft, Interview, Project } from './state';
 
 // Finished interviews arrive here: each is stored once, and one of them is the interview of its case.
@@ -231,7 +231,7 @@ export const canCodeNow = (who: Who, project: Project, interview: Interview): bo
   interview.workflow_state === 'ready_for_coding' &&
   who.user.grants.some((grant) => grant.project_id === project.project_id && grant.role === 'coder');
 
-export const addSubmissions: Rooms = (app, practice) => {
+export const addSubmissions: Routes = (app, practice) => {
   const intake = '/api/v1/intake';
 
   app.post(`${intake}/submissions`, async (c) => {

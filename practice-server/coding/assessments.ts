@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { codingContextFromInterview } from '../../src/coding/icd11/allowability';
 import { OfflineAllowabilityError } from '../../src/engines/icd11/underlyingCause';
 import { anyRecord, anyText, type Checked, count, fields, list, oneOf, optional, text, uuid } from '../checks';
-import { bodyOf, Refused, type Rooms } from '../practice';
+import { bodyOf, Refused, type Routes } from '../practice';
 import { answersOfCase } from './casePages';
 import type { Assessment, CodingRole } from './caseWork';
 import { answerDoris, judgeCause, verifyProcessing } from './doris';
@@ -86,7 +86,7 @@ function causesOf({ immediate_cod, antecedent_cod, conclusive_cod, other_conditi
   };
 }
 
-export const addAssessments: Rooms = (app, practice) => {
+export const addAssessments: Routes = (app, practice) => {
   async function save(c: Context, role: CodingRole, step: 'initial' | 'final') {
     const held = heldCase(c, practice, role);
     const { interview, project } = held;

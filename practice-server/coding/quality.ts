@@ -6,7 +6,7 @@ import {
   narrativeSaved,
 } from '../../src/store/drafts/narrativeQuality';
 import { anyRecord, anyText, fields, type Json, list, oneOf, text, WrongRequest } from '../checks';
-import { bodyOf, Refused, type Rooms } from '../practice';
+import { bodyOf, Refused, type Routes } from '../practice';
 import type { Project } from '../state';
 import type { RoleWork } from './caseWork';
 import { heldCase } from './rights';
@@ -74,7 +74,7 @@ export function gradesOf(sent: Json) {
 const actionType = oneOf('varesumecoding', 'varesumereviewing');
 const roleOf = (action: string) => (action === 'varesumecoding' ? 'coder' : 'reviewer');
 
-export const addQualityPanels: Rooms = (app, practice) => {
+export const addQualityPanels: Routes = (app, practice) => {
   app.post('/api/v1/va/:sid/narrative-qa', async (c) => {
     const sent = await bodyOf(c, anyRecord);
     const { interview, project, role } = heldCase(c, practice, roleOf(actionType(sent.va_actiontype, 'va_actiontype')));

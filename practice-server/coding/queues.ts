@@ -3,7 +3,7 @@ import type { Context } from 'hono';
 import { ageInYears } from '../../src/coding/case-view/localCaseView';
 import { DAY_MS } from '../../src/lib/dates';
 import { type Check, fields, type Json, list, oneOf, optional, text, WrongRequest } from '../checks';
-import { atWork, bodyOf, isTraining, type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { atWork, bodyOf, isTraining, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Interview, PracticeState, Project, User } from '../state';
 import { answersOfCase, deceasedName, maskedId } from './casePages';
 import type { CodingRole } from './caseWork';
@@ -128,7 +128,7 @@ export function deskOf(c: Context, practice: Practice, role: CodingRole, project
   };
 }
 
-export const addQueues: Rooms = (app, practice) => {
+export const addQueues: Routes = (app, practice) => {
   const api = '/api/v1';
 
   /** Taking the case that one holds already is no error: the first reply may have been lost. */

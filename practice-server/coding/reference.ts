@@ -10,7 +10,7 @@ import {
 import definitionsPack from '../../src/coding/packs/vaDefinitions.generated.json';
 import { ApiError } from '../../src/model/errors';
 import { anyText, oneOf, optional, text } from '../checks';
-import { atWork, queryOf, Refused, type Rooms, sha256 } from '../practice';
+import { atWork, queryOf, Refused, type Routes, sha256 } from '../practice';
 import { answersOfCase } from './casePages';
 import { practiceDoris } from './doris';
 import { heldCase } from './rights';
@@ -37,7 +37,7 @@ async function stemOf(classification: Classification, code: string): Promise<str
   }
 }
 
-export const addCodingReference: Rooms = (app, practice) => {
+export const addCodingReference: Routes = (app, practice) => {
   const search = (classification: Classification) => (c: Context) => {
     const { q } = queryOf(c, { q: anyText, explain: optional(oneOf('1')), search_id: optional(text()) });
     const { sex } = codingContextFromInterview(answersOfCase(heldCase(c, practice).interview));

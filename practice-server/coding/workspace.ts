@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { certificateSeedFromInterview } from '../../src/coding/case-view/certificateSeed';
 import { conditionsOf, linesOf, recordOf } from '../../src/coding/icd11/certificate';
 import { fields, flag, oneOf, optional, text } from '../checks';
-import { bodyOf, type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { bodyOf, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Interview } from '../state';
 import { casePages, deceasedName, maskedId, NARRATION, SOCIAL_AUTOPSY } from './casePages';
 import type { Assessment } from './caseWork';
@@ -201,7 +201,7 @@ function intervalText(line: unknown): string {
   return word ? `${count} ${word}${count === '1' ? '' : 's'}` : '';
 }
 
-export const addWorkspace: Rooms = (app, practice) => {
+export const addWorkspace: Routes = (app, practice) => {
   const api = '/api/v1';
   function opened(c: Context): OpenCase | HeldCase {
     const { mode } = queryOf(c, { mode: oneOf('coding', 'reviewing', 'view') });

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { csvRows } from '../../scripts/packs/csv';
 import { readWorkbook } from '../../scripts/workbook';
 import { anyText, fields, text } from '../checks';
-import { bodyOf, newId, type Practice, Refused, type Rooms } from '../practice';
+import { bodyOf, newId, type Practice, Refused, type Routes } from '../practice';
 import { newUser } from '../seed';
 import { adminOffice, ownerOf, readPhone } from './accountRecords';
 
@@ -49,7 +49,7 @@ function judge(practice: Practice, filename: string, content: string) {
   });
 }
 
-export const addAccountImport: Rooms = (app, practice) => {
+export const addAccountImport: Routes = (app, practice) => {
   async function preview(c: Context) {
     adminOffice(c, practice);
     const { filename, content } = await bodyOf(c, fields({ filename: text(), content: anyText }));

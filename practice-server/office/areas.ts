@@ -2,7 +2,7 @@
 import type { Context } from 'hono';
 import { DAY_MS, utcIsoDay } from '../../src/lib/dates';
 import { oneOf, optional, text } from '../checks';
-import { atWork, covers, type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { atWork, covers, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Place, Project, Unit } from '../state';
 import { grantedProjects, READS_DATA, READS_STATISTICS, readerOf } from './caseFacts';
 import { csvReply } from './csv';
@@ -111,7 +111,7 @@ function dataLink(filters: Record<string, string | undefined>): string {
   return `/data-management/?${new URLSearchParams([...given, ['odk_sync', 'all']])}`;
 }
 
-export const addAreas: Rooms = (app, practice) => {
+export const addAreas: Routes = (app, practice) => {
   app.get('/api/v1/area/projects', (c) => {
     const projects = grantedProjects(practice, atWork(c, practice).user, READS_STATISTICS).map((project) => ({
       project_id: project.project_id,

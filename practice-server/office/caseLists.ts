@@ -2,7 +2,7 @@
 import type { Context } from 'hono';
 import { day, oneOf, optional, text } from '../checks';
 import { deceasedName } from '../coding/casePages';
-import { mayAct, type Practice, queryOf, type Rooms } from '../practice';
+import { mayAct, type Practice, queryOf, type Routes } from '../practice';
 import type { Place } from '../state';
 import { READS_DATA, READS_STATISTICS, type Reader, readerOf } from './caseFacts';
 import { areaTest, isSince, type PipelineCase, pipelineOf, projectNamed, stagesOf, THRESHOLDS } from './pipeline';
@@ -60,7 +60,7 @@ function rowOf({ state }: Practice, reader: Reader, entry: PipelineCase) {
   };
 }
 
-export const addCaseLists: Rooms = (app, practice) => {
+export const addCaseLists: Routes = (app, practice) => {
   app.get('/api/v1/cases/stage-counts', (c) => {
     const { projectIds, cases } = casesAsked(c, practice);
     const { reported_from = '', submitted_from = '' } = queryOf(c, SCOPE);

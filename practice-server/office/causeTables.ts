@@ -3,7 +3,7 @@ import type { Context } from 'hono';
 import { VA_SCHEME } from '../../src/coding/packs/vaDefinitions';
 import { isDay, optional, text } from '../checks';
 import { placeOf } from '../coding/rights';
-import { type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { type Practice, queryOf, Refused, type Routes } from '../practice';
 import { type AgeBand, MANAGES_DATA, readerOf } from './caseFacts';
 import { csvReply } from './csv';
 import { asTable, deceased } from './dataExports';
@@ -96,7 +96,7 @@ const mainGroups = (deaths: CodedDeath[]) =>
     ...shareOf(group, deaths),
   }));
 
-export const addCauseTables: Rooms = (app, practice) => {
+export const addCauseTables: Routes = (app, practice) => {
   const api = '/api/v1/cod-buckets';
 
   app.get(`${api}/schemes`, (c) => {

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { enrolmentQr, signInQr } from '../accounts';
 import { endSessions, phoneList, phonesOf, removePhone } from '../auth';
 import { fields, flag, oneOf, text } from '../checks';
-import { atWork, bodyOf, Refused, type Rooms } from '../practice';
+import { atWork, bodyOf, Refused, type Routes } from '../practice';
 import type { User } from '../state';
 import {
   accountOfPath,
@@ -30,7 +30,7 @@ async function shown(code: string) {
   return { code, qr_png: (await toBuffer(code, { scale: 8 })).toString('base64') };
 }
 
-export const addCredentials: Rooms = (app, practice) => {
+export const addCredentials: Routes = (app, practice) => {
   const path = (end: string) => `/api/v1/users/:id${end}`;
 
   const signInQrs = (account: User) =>

@@ -5,7 +5,7 @@ import { keptAnswers } from '../coding/casePages';
 import { smartVaResultFor } from '../coding/smartvaResult';
 import { titleOf } from '../coding/terms';
 import { reviewOutcome } from '../coding/workflow';
-import type { Practice, Rooms } from '../practice';
+import type { Practice, Routes } from '../practice';
 import { MANAGES_DATA } from './caseFacts';
 import { type Cell, csvReply } from './csv';
 import { narrowed, SEARCH, type Submission, submissionsOf } from './submissionRows';
@@ -100,7 +100,7 @@ export function asTable(lines: Line[]): [string[], Cell[][]] {
   return [names, lines.map((line) => names.map((name) => line[name]))];
 }
 
-export const addDataExports: Rooms = (app, practice) => {
+export const addDataExports: Routes = (app, practice) => {
   for (const [kind, linesOf] of Object.entries(exportsOf(practice))) {
     app.get(`/api/v1/data-management/${EXPORT_KINDS[kind as ExportKind]}`, (c) => {
       const { found } = submissionsOf(c, practice, MANAGES_DATA, SEARCH);

@@ -2,7 +2,7 @@
 import { DAY_MS, MINUTE_MS } from '../../src/lib/dates';
 import { CARDS, PAGE_SIZES, SORT_FIELDS } from '../../src/reports/data/dataVocabulary';
 import { oneOf, optional, text } from '../checks';
-import { Refused, type Rooms } from '../practice';
+import { Refused, type Routes } from '../practice';
 import { AGE_BANDS, MANAGES_DATA, READS_DATA, readerOf } from './caseFacts';
 import { groupedBy, narrowed, SEARCH, type Submission, submissionsOf, visibleSubmissions } from './submissionRows';
 
@@ -23,7 +23,7 @@ const LIST = {
 const countsBy = (submissions: Submission[], keyOf: (submission: Submission) => string) =>
   Object.fromEntries(groupedBy(submissions, keyOf).map(([key, group]) => [key, group.length]));
 
-export const addDataManagement: Rooms = (app, practice) => {
+export const addDataManagement: Routes = (app, practice) => {
   const dayBefore = (days: number) => new Date(practice.now() - days * DAY_MS).toISOString().slice(0, 10);
 
   app.get(`${DATA}/kpi`, (c) => {

@@ -5,7 +5,7 @@ import type { Signed } from '../coding/caseWork';
 import { mayTake, placeOf, projectOfCase } from '../coding/rights';
 import { withTitle } from '../coding/terms';
 import { countingCases, finalCause, queueOf, reviewOutcome } from '../coding/workflow';
-import { atWork, bodyOf, covers, mayAct, newId, Refused, type Rooms, type Who } from '../practice';
+import { atWork, bodyOf, covers, mayAct, newId, Refused, type Routes, type Who } from '../practice';
 import { newUser } from '../seed';
 import type { Interview, MentorNote, Project, Role, User } from '../state';
 import { emailOf, latest, ownerOf, readPhone, sessionsOf } from './accountRecords';
@@ -29,7 +29,7 @@ const DISTRICT = {
 
 const codedAt = ({ work }: Interview) => work.coder.final?.created_at ?? '';
 
-export const addMentoring: Rooms = (app, practice) => {
+export const addMentoring: Routes = (app, practice) => {
   const { project_id, project_name, district_id, name } = DISTRICT;
   const project = () => practice.state.projects.get(project_id) as Project;
   const units = () => project().units.filter((unit) => covers(DISTRICT, unit));

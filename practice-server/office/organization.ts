@@ -1,4 +1,4 @@
-import { atWork, covers, type Practice, Refused, type Rooms } from '../practice';
+import { atWork, covers, type Practice, Refused, type Routes } from '../practice';
 import type { Project, Unit, User } from '../state';
 import { grantsIn } from './accountRecords';
 
@@ -74,7 +74,7 @@ export const placementOf = (practice: Practice, user: User, projects: Project[])
     .filter((project) => !project.training && grantsIn([project], user).length > 0)
     .map((project) => placementIn(practice, user, project));
 
-export const addOrganization: Rooms = (app, practice) => {
+export const addOrganization: Routes = (app, practice) => {
   app.get('/api/v1/organization/me', (c) =>
     c.json({ projects: placementOf(practice, atWork(c, practice).user, [...practice.state.projects.values()]) }),
   );

@@ -4,7 +4,7 @@ import { displayPackIndex } from '../../src/coding/case-view/builtInDisplayPack'
 import { answersOfCase } from '../coding/casePages';
 import { placeOf } from '../coding/rights';
 import { type Act, answersRevised, counts, move } from '../coding/workflow';
-import { newId, Refused, type Rooms, sha256 } from '../practice';
+import { newId, Refused, type Routes, sha256 } from '../practice';
 import type { Interview, OdkRecord } from '../state';
 import { MANAGES_DATA, readerOf } from './caseFacts';
 
@@ -50,7 +50,7 @@ function restoreCoding(interview: Interview, transition: string, act: Act): void
   move(interview, transition, left?.previous_state ?? 'reviewer_eligible', act);
 }
 
-export const addUpstreamChanges: Rooms = (app, practice) => {
+export const addUpstreamChanges: Routes = (app, practice) => {
   const path = '/api/v1/data-management/submissions/:sid';
 
   /** A second manager, or a second click, finds the case decided. */

@@ -1,7 +1,7 @@
 import { endSessions } from '../auth';
 import { anyText, fields, flag, list, oneOf, optional, text } from '../checks';
 import { countingCases } from '../coding/workflow';
-import { bodyOf, covers, type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { bodyOf, covers, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Grant, Project, Role, User } from '../state';
 import {
   accountOfPath,
@@ -118,7 +118,7 @@ function grantRoles(user: User, project: Project, key: string, wanted: Role[], c
   ];
 }
 
-export const addUsers: Rooms = (app, practice) => {
+export const addUsers: Routes = (app, practice) => {
   const path = (end = '') => `/api/v1/users${end}`;
 
   app.get(path(), (c) => {

@@ -2,7 +2,7 @@ import type { Context } from 'hono';
 import { may } from '../cases';
 import { anyText, type Check, day, fields, flag, oneOf, optional, text } from '../checks';
 import { type Act, isCoded, move, release, releaseDeath, setAside, stateOnArrival } from '../coding/workflow';
-import { atWork, bodyOf, newId, notify, type Practice, queryOf, Refused, type Rooms } from '../practice';
+import { atWork, bodyOf, newId, notify, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Death } from '../state';
 import { CHANNELS, type Oversight, withdrawalOf } from './oversight';
 import {
@@ -64,7 +64,7 @@ function deciding(c: Context, practice: Practice, deathId: string | null | undef
   return { death, interviews, user_id, at, act, decided, close };
 }
 
-export const addDecisions: Rooms = (app, practice) => {
+export const addDecisions: Routes = (app, practice) => {
   const CASE = `${SUPERVISION}/cases/:id`;
 
   app.post(`${CASE}/resolve-flag`, async (c) => {

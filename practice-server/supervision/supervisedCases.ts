@@ -2,7 +2,16 @@ import type { Context } from 'hono';
 import { DAY_MS } from '../../src/lib/dates';
 import { may, OVERSEES, pageOf } from '../cases';
 import { count, oneOf, optional, text, WrongRequest } from '../checks';
-import { ACTIVE_STATES, atWork, isTraining, type Practice, projectOf, queryOf, Refused, type Rooms } from '../practice';
+import {
+  ACTIVE_STATES,
+  atWork,
+  isTraining,
+  type Practice,
+  projectOf,
+  queryOf,
+  Refused,
+  type Routes,
+} from '../practice';
 import type { Death, Interview, Project, User } from '../state';
 import { withdrawalOf } from './oversight';
 
@@ -123,7 +132,7 @@ function resembles(death: Death, other: Death): boolean {
   );
 }
 
-export const addSupervisedCases: Rooms = (app, practice) => {
+export const addSupervisedCases: Routes = (app, practice) => {
   app.get(`${SUPERVISION}/cases`, (c) => {
     const { user } = atWork(c, practice);
     const yes = optional(oneOf('true'));
