@@ -9,6 +9,7 @@ import {
 } from 'expo-audio';
 import { Platform } from 'react-native';
 import { deleteFile } from './files';
+import { phoneDownload } from './practiceHosts';
 import type { AudioPlayer, AudioRecorder, Permission, RecorderSettings } from './types';
 
 export type { AudioPlayer, AudioRecorder, PlayerStatus, RecorderSettings } from './types';
@@ -57,7 +58,7 @@ export function createRecorder({ sampleRate, channels, bitRate }: RecorderSettin
 }
 
 export function createPlayer(uri: string, headers?: Record<string, string>): AudioPlayer {
-  const player = createAudioPlayer({ uri, ...(headers && { headers }) });
+  const player = createAudioPlayer(headers ? phoneDownload({ uri, headers }) : { uri });
   return {
     play: () => player.play(),
     pause: () => player.pause(),

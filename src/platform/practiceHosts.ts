@@ -1,5 +1,7 @@
 // The phone accepts only https servers. The preview and the tests reach the practice server under these two names: it
 // plays both and learns from a header which one is meant.
+import type { Download } from './types';
+
 export const PRACTICE_HOSTS = ['practice.tamsel.example', 'demo.tamsel.example'];
 export const PRACTICE_HEADER = 'X-Practice-Host';
 
@@ -20,3 +22,9 @@ export function practiceRequest(
 /** A debug build finds the practice server on the developer's machine, after `adb reverse tcp:8080 tcp:8080`. */
 export const phoneRequest = (url: string, init: RequestInit): { url: string; init: RequestInit } =>
   (__DEV__ && practiceRequest(url, init, 'http://localhost:8080')) || { url, init };
+
+/** The same for the native libraries that fetch by themselves. */
+export function phoneDownload({ uri, headers }: Download): Download {
+  const { url, init } = phoneRequest(uri, { headers });
+  return { uri: url, headers: Object.fromEntries(new Headers(init.headers).entries()) };
+}
