@@ -90,7 +90,12 @@ export function seedOdk(practice: Practice, deaths: number): void {
   }
 
   const paused = [...practice.state.deaths.values()].filter(({ state, oversight }) => state === 'paused' && !oversight);
-  for (const death of paused.filter((_, at) => at % 3 === 0)) {
+  // Every third of each project, so that a viewer of one project finds some too.
+  const seen = new Map<string, number>();
+  for (const death of paused) {
+    const before = seen.get(death.project_id) ?? 0;
+    seen.set(death.project_id, before + 1);
+    if (before % 3 !== 0) continue;
     const address = death.fields.address_house_street ?? '';
     death.oversight = {
       visit_note: { date: death.updated_at.slice(0, 10), address, remarks: 'Come back after market day.' },

@@ -1,5 +1,5 @@
 /** The summaries under the list. Pressing a bar or a coder narrows the list. */
-import { type ReactNode, useState } from 'react';
+import { memo, type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
@@ -30,14 +30,14 @@ interface DataPanelsProps {
   onCoder: (name: string) => void;
 }
 
-export const DataPanels = (props: DataPanelsProps) => (
+export const DataPanels = memo((props: DataPanelsProps) => (
   <View style={sheet.panels}>
     <SitePanel {...props} />
     <DemographicsPanel {...props} />
     <WorkflowPanel {...props} />
     <CoderPanel {...props} />
   </View>
-);
+));
 
 type PanelState = 'loading' | 'failed' | 'empty' | 'ready';
 

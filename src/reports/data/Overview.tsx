@@ -90,6 +90,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
           </Row>
           {shown.summaries && (
             <DataPanels
+              key={uiLocale()}
               request={view.request}
               filters={query.filters}
               options={options}

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLoad } from '../../lib/useLoad';
+import { useStableCallback } from '../../lib/useStableCallback';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { caseViewPath, dataAccess, openServerPage } from '../../shell/roles';
@@ -104,13 +105,24 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
   const { onAction } = actions;
   const handlers = useMemo(() => ({ manage, onAction }), [manage, onAction]);
 
-  const filterTo = (patch: Partial<DataFilters>) => onQuery(withFilters(query, patch));
+  // The summaries are memoised, so that a new page of the list doesn't wait for them.
+  const filterTo = useStableCallback((patch: Partial<DataFilters>) => onQuery(withFilters(query, patch)));
+  /** An empty name lifts the override. */
+  const pickCoder = useStableCallback((name: string) => {
+    setCoder(name);
+    filterTo({});
+  });
+  const { projects } = bootstrap.access;
+  const treeProjects = useMemo(
+    () => projects.filter(({ has_tree }) => has_tree).map(({ project_id }) => project_id),
+    [projects],
+  );
+
   return {
     ...{ request, query, onQuery, manage, redacted, list, counts, rows, lastPage, columns, handlers },
-    ...{ actions, coder, choices, shown, reload, onReload, filterTo },
+    ...{ actions, coder, choices, shown, reload, onReload, filterTo, pickCoder, treeProjects },
     narrow: width < NARROW_BELOW,
     exportParams: exportApiParams(listed.filters),
-    treeProjects: bootstrap.access.projects.filter(({ has_tree }) => has_tree).map(({ project_id }) => project_id),
     toggle: (panel: keyof typeof shown) => setShown({ ...shown, [panel]: !shown[panel] }),
     chooseColumn(key: ColumnKey, visible: boolean) {
       const next = { ...choices, [key]: visible };
@@ -120,11 +132,6 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
     submitSearch(text: string) {
       setCoder('');
       filterTo({ search: text.trim() });
-    },
-    /** An empty name lifts the override. */
-    pickCoder(name: string) {
-      setCoder(name);
-      filterTo({});
     },
   };
 }
