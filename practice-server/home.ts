@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
-import { may, OVERSEES } from './cases';
 import { deskOf, historyRow } from './coding/queues';
 import { countingCases, isCoded } from './coding/workflow';
+import { may, OVERSEES } from './intake/cases';
 import { ACTIVE_STATES, atWork, isTraining, type Practice, type Routes } from './practice';
 import type { Death, Role, User } from './state';
 import { withdrawalOf } from './supervision/oversight';

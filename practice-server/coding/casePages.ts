@@ -3,8 +3,8 @@ import { type DisplayPackIndex, LOCAL_ATTACHMENT_PREFIX } from '../../src/coding
 import { localCaseHeader, localCaseView } from '../../src/coding/case-view/localCaseView';
 import { serverKeptAnswers, serverStripInstrument } from '../../src/coding/case-view/relevance';
 import type { CategoryDetail } from '../../src/coding/contracts/category';
-import { referencedIds } from '../attachments';
 import type { Json } from '../checks';
+import { referencedIds } from '../intake/attachments';
 import { covers, type Practice, Refused, sha256 } from '../practice';
 import type { Interview } from '../state';
 import { placeOf, projectOfCase } from './rights';

@@ -1,5 +1,5 @@
 import type { Context } from 'hono';
-import { OVERSEES } from '../cases';
+import { OVERSEES } from '../intake/cases';
 import { atWork, isTraining, mayAct, type Practice, projectOf, Refused, type Who } from '../practice';
 import type { Draft, Interview, PracticeState, Project, Role, User } from '../state';
 import type { CodingRole } from './caseWork';

@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
-import { may } from '../cases';
 import { anyText, type Check, day, fields, flag, oneOf, optional, text } from '../checks';
 import { type Act, isCoded, move, release, releaseDeath, setAside, stateOnArrival } from '../coding/workflow';
+import { may } from '../intake/cases';
 import { atWork, bodyOf, newId, notify, type Practice, queryOf, Refused, type Routes } from '../practice';
 import type { Death } from '../state';
 import { CHANNELS, type Oversight, withdrawalOf } from './oversight';

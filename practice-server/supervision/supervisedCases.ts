@@ -1,7 +1,7 @@
 import type { Context } from 'hono';
 import { DAY_MS } from '../../src/lib/dates';
-import { may, OVERSEES, pageOf } from '../cases';
 import { count, oneOf, optional, text, WrongRequest } from '../checks';
+import { may, OVERSEES, pageOf } from '../intake/cases';
 import {
   ACTIVE_STATES,
   atWork,

@@ -1,5 +1,3 @@
-import { checkAttachments } from './attachments';
-import { may } from './cases';
 import {
   anyRecord,
   type Checked,
@@ -15,10 +13,14 @@ import {
   time,
   uuid,
   WrongRequest,
-} from './checks';
-import { noWork } from './coding/caseWork';
-import { applyPhoneCoding } from './coding/phoneCoding';
-import { answersRevised, isLocked, move, setAside, stateOnArrival } from './coding/workflow';
+} from '../checks';
+import { noWork } from '../coding/caseWork';
+import { applyPhoneCoding } from '../coding/phoneCoding';
+import { answersRevised, isLocked, move, setAside, stateOnArrival } from '../coding/workflow';
+import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Routes, type Who } from '../practice';
+import type { Death, DeathState, Draft, Interview, Project } from '../state';
+import { checkAttachments } from './attachments';
+import { may } from './cases';
 import { codingReceipt } from './codingReceipt';
 import { checkPlace } from './deaths';
 import {
@@ -33,8 +35,6 @@ import {
   openDraft,
 } from './drafts';
 import { COVERED_FIELDS, checkConsent, consentEnvelope, optionalConsent } from './notices';
-import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Routes, type Who } from './practice';
-import type { Death, DeathState, Draft, Interview, Project } from './state';
 
 // Finished interviews arrive here: each is stored once, and one of them is the interview of its case.
 

@@ -1,8 +1,8 @@
 import type { Context } from 'hono';
-import { anyRecord, type Check, fields, type Json, oneOf, optional, text } from './checks';
+import { anyRecord, type Check, fields, type Json, oneOf, optional, text } from '../checks';
+import { atWork, bodyOf, notify, type Practice, projectOf, Refused, type Routes, sha256 } from '../practice';
+import type { Draft } from '../state';
 import { checkPin, checkRefusal, envelope, formFields, isRefusalOnly, lastChangeOf, sectionsSaved } from './drafts';
-import { atWork, bodyOf, notify, type Practice, projectOf, Refused, type Routes, sha256 } from './practice';
-import type { Draft } from './state';
 
 // The browser keeps no interview of its own: it saves the sections that changed into the server's draft.
 

@@ -1,9 +1,9 @@
 import type { Context } from 'hono';
-import { WrongRequest } from './checks';
-import { counts, isCoded, isLocked } from './coding/workflow';
-import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from './practice';
-import type { Death, Interview, Place, Project, Role, User } from './state';
-import { withdrawalOf } from './supervision/oversight';
+import { WrongRequest } from '../checks';
+import { counts, isCoded, isLocked } from '../coding/workflow';
+import { ACTIVE_STATES, atWork, mayAct, type Practice, projectOf, Refused, type Who } from '../practice';
+import type { Death, Interview, Place, Project, Role, User } from '../state';
+import { withdrawalOf } from '../supervision/oversight';
 
 // A registered death as the phone and the browser read it: as a case to visit, as a row of a list, as a form to correct.
 

@@ -1,5 +1,4 @@
 import type { Context } from 'hono';
-import { AREA_ANSWERS, LOCKED_QUESTIONS, may, OVERSEES, prefillOf } from './cases';
 import {
   anyText,
   type Check,
@@ -17,10 +16,8 @@ import {
   time,
   uuid,
   WrongRequest,
-} from './checks';
-import { counts } from './coding/workflow';
-import { checkPlace } from './deaths';
-import { currentVersion, definitionOf } from './definitions';
+} from '../checks';
+import { counts } from '../coding/workflow';
 import {
   ACTIVE_STATES,
   atWork,
@@ -36,8 +33,11 @@ import {
   type Routes,
   sha256,
   type Who,
-} from './practice';
-import type { Death, Draft, Place, Project } from './state';
+} from '../practice';
+import type { Death, Draft, Place, Project } from '../state';
+import { AREA_ANSWERS, LOCKED_QUESTIONS, may, OVERSEES, prefillOf } from './cases';
+import { checkPlace } from './deaths';
+import { currentVersion, definitionOf } from './definitions';
 
 // Unfinished interviews: each user has one for a case, shared by all phones and the browser of that user.
 

@@ -1,6 +1,6 @@
-import { sha256 as digest, uuid, WrongRequest } from './checks';
-import { isLocked } from './coding/workflow';
-import { atWork, newId, type Practice, projectOf, Refused, type Routes, sha256, type Who } from './practice';
+import { sha256 as digest, uuid, WrongRequest } from '../checks';
+import { isLocked } from '../coding/workflow';
+import { atWork, newId, type Practice, projectOf, Refused, type Routes, sha256, type Who } from '../practice';
 
 // Photos, scans, documents and recordings that belong to an interview.
 

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { PRACTICE } from './accounts';
-import { createPracticeServer, type PracticeServer } from './server';
-import { type Phone, signIn } from './testPhone';
+import { PRACTICE } from '../accounts';
+import { createPracticeServer, type PracticeServer } from '../server';
+import { type Phone, signIn } from '../testPhone';
 
 const { flat, tree, training } = PRACTICE.projects;
 const hash = (data: string | Uint8Array) => createHash('sha256').update(data).digest('hex');

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { isRecord } from './checks';
+import { isRecord } from '../checks';
 
 // The hash with which both sides name a coding made on a phone. It depends on neither the order of the members nor the
 // way numbers are written, so the text that is hashed spells out every value with its kind.

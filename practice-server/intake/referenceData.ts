@@ -1,9 +1,9 @@
+import { optional, text } from '../checks';
+import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from '../practice';
+import type { Project } from '../state';
 import { AREA_ANSWERS, LOCKED_QUESTIONS } from './cases';
-import { optional, text } from './checks';
 import { currentVersion, definitionOf } from './definitions';
 import { consentConfig } from './notices';
-import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from './practice';
-import type { Project } from './state';
 
 // What a phone takes along into the field: form options, prefill, identifiers, notices and translations.
 

@@ -1,6 +1,6 @@
-import { anyText, optional, text } from './checks';
-import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from './practice';
-import type { Project } from './state';
+import { anyText, optional, text } from '../checks';
+import { atWork, projectOf, queryOf, Refused, type Routes, sha256 } from '../practice';
+import type { Project } from '../state';
 
 // The questionnaire definitions of the projects. Each text is made once for all servers of the process, at its first
 // use: building a questionnaire takes longer than starting the server.

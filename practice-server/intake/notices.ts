@@ -1,6 +1,6 @@
-import { sha256 as digest, fields, flag, list, nullable, oneOf, optional, text, time, uuid } from './checks';
-import { Refused, sha256 } from './practice';
-import type { Consent, Project } from './state';
+import { sha256 as digest, fields, flag, list, nullable, oneOf, optional, text, time, uuid } from '../checks';
+import { Refused, sha256 } from '../practice';
+import type { Consent, Project } from '../state';
 
 // What the families of the practice projects are told and asked, and the checks of their decision.
 

@@ -1,12 +1,12 @@
-import { accessOf } from './access';
+import { accessOf } from '../access';
+import { anyRecord, fields, optional, text } from '../checks';
+import { isLocked } from '../coding/workflow';
+import { atWork, bodyOf, Refused, type Routes, sha256 } from '../practice';
+import type { User } from '../state';
 import { checkAttachments } from './attachments';
 import { DRAFT_PATH, deleteFiles, ownDraft, staleDraft } from './browserDrafts';
-import { anyRecord, fields, optional, text } from './checks';
-import { isLocked } from './coding/workflow';
 import { isRefusalOnly } from './drafts';
 import { checkConsent, consentEnvelope } from './notices';
-import { atWork, bodyOf, Refused, type Routes, sha256 } from './practice';
-import type { User } from './state';
 import { canCodeNow, completion, keepInterview, outcomeOf, standing } from './submissions';
 
 // What only the browser front end asks for: consent and submission of an interview whose answers live on the server,

@@ -1,4 +1,3 @@
-import { caseDetail, caseItem, caseOf, deathOf, may, OVERSEES, pageOf, registeredDeath } from './cases';
 import {
   anyText,
   type Check,
@@ -16,8 +15,7 @@ import {
   time,
   uuid,
   WrongRequest,
-} from './checks';
-import { COVERED_FIELDS, checkConsent, consentEnvelope } from './notices';
+} from '../checks';
 import {
   ACTIVE_STATES,
   atWork,
@@ -32,9 +30,11 @@ import {
   Refused,
   type Routes,
   type Who,
-} from './practice';
-import type { Attempt, Death, DeathState, Fix, Project } from './state';
-import { withdrawalOf } from './supervision/oversight';
+} from '../practice';
+import type { Attempt, Death, DeathState, Fix, Project } from '../state';
+import { withdrawalOf } from '../supervision/oversight';
+import { caseDetail, caseItem, caseOf, deathOf, may, OVERSEES, pageOf, registeredDeath } from './cases';
+import { COVERED_FIELDS, checkConsent, consentEnvelope } from './notices';
 
 // Registering deaths, correcting them, and following the families up until the interview.
 

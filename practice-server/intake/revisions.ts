@@ -1,9 +1,9 @@
+import { sha256 as digest, fields, oneOf, text, time } from '../checks';
+import { answersRevised, isLocked } from '../coding/workflow';
+import { atWork, bodyOf, newId, notify, projectOf, Refused, type Routes } from '../practice';
 import { checkAttachments } from './attachments';
 import { may, OVERSEES } from './cases';
-import { sha256 as digest, fields, oneOf, text, time } from './checks';
-import { answersRevised, isLocked } from './coding/workflow';
 import { answersOf, checkPin, formFields } from './drafts';
-import { atWork, bodyOf, newId, notify, projectOf, Refused, type Routes } from './practice';
 import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
 
 // Later versions of an interview that was already received.
