@@ -66,5 +66,5 @@ export {
   withInstrumentTranslations,
 } from './engine/translations';
 export type * from './engine/types';
-export { defaultFormTheme, type FormTheme, FormThemeContext } from './form/theme';
 export { loadWhoVa2022Instrument, loadWhoVa2022Language } from './loadInstrument';
+export { defaultFormTheme, type FormTheme, FormThemeContext } from './theme/theme';

@@ -4,8 +4,8 @@ import { dateFormat } from '../controls/dateText';
 import { formatLocalDate } from '../engine/expression';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { isValidIsoDate } from '../engine/rules';
-import { useFormTheme } from '../form/theme';
-import { role } from '../form/themeBridge';
+import { useFormTheme } from '../theme/theme';
+import { role } from '../theme/themeBridge';
 import { domStyle, fontFamily } from './domStyle';
 
 interface Month {

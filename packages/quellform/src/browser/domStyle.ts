@@ -1,8 +1,8 @@
 /** Gives the page's own elements the looks of the form's style roles. */
 import type { CSSProperties } from 'react';
 import { isRecord } from '../engine/values';
-import type { FormTheme } from '../form/theme';
-import { applyWebTheme } from '../form/themeBridge';
+import type { FormTheme } from '../theme/theme';
+import { applyWebTheme } from '../theme/themeBridge';
 
 const flatten = (style: unknown): Record<string, unknown> => {
   if (Array.isArray(style)) return Object.assign({}, ...style.map(flatten));

@@ -2,8 +2,8 @@
 import { type Ref, useImperativeHandle, useState } from 'react';
 import type { DateInputElementProps, SelectElementProps, TextInputElementProps } from '../controls/types';
 import { splitCode } from '../form/questionTexts';
-import { useFormTheme } from '../form/theme';
 import type { AudioPlayerProps } from '../platformServices';
+import { useFormTheme } from '../theme/theme';
 import { Calendar } from './calendar';
 import { domStyle, fontFamily } from './domStyle';
 

@@ -4,9 +4,9 @@ import { createWhoVaQuestionControls } from '../controls/createWhoVaQuestionCont
 import type { QuestionControlPrimitives, TextInputElementProps } from '../controls/types';
 import type { InstrumentDefinition } from '../engine/types';
 import { createWhoVaForm } from '../form/createWhoVaForm';
-import { applyWebTheme, domElement, prefersReducedMotion } from '../form/themeBridge';
-import { themedElement } from '../form/themedElement';
 import type { FormHost } from '../form/types';
+import { applyWebTheme, domElement, prefersReducedMotion } from '../theme/themeBridge';
+import { themedElement } from '../theme/themedElement';
 import { DateInput, Select, TimeInput, WebAudioPlayer } from './fields';
 import { navigation } from './navigation';
 

@@ -1,7 +1,7 @@
 /** What the image and the file control share: taking an attachment in, asking before one goes, and the messages. */
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import { AttachmentProcessingError, type AttachmentValue } from '../engine/attachments';
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { attachmentDetails, attachmentRecord, inBackground, isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { attachmentErrorMessage, type Taken } from './attachmentCapture';
 import { type ControlProps, useHost, useServices } from './host';

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import { isEmpty } from '../engine/values';
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { isOnServer, useAttachmentUri } from './attachmentAnswer';
 import { ErrorText, Hint } from './attachmentEntry';
 import { type ControlProps, useHost, useServices } from './host';

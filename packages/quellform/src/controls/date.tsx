@@ -2,10 +2,10 @@
 import { useRef } from 'react';
 import { isValidIsoDate } from '../engine/rules';
 import { isEmpty } from '../engine/values';
-import { controlStyles as styles } from '../form/styles';
-import { useFormTheme } from '../form/theme';
-import type { RoleStyle } from '../form/themeBridge';
 import type { PlatformServices } from '../platformServices';
+import { controlStyles as styles } from '../theme/styles';
+import { useFormTheme } from '../theme/theme';
+import type { RoleStyle } from '../theme/themeBridge';
 import { DateSelector, DateTextInput, dateAnswer, useDateEntry, YearStepper } from './datePartial';
 import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
 import { useDeviceAnswer } from './deviceAnswer';

@@ -1,7 +1,7 @@
 /** Entry of dates of which only the year, or the month and the year, are asked for. */
 import { useMemo, useState } from 'react';
 import { validateAnswer } from '../engine/rules';
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { dateOrderExample, ISO_DATE, monthOptions, type YearSpan, yearOptions, yearSpan, yearText } from './dateText';
 import { useDraftIssue } from './draftIssue';
 import { type ControlProps, useHost } from './host';

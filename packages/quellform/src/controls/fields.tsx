@@ -3,8 +3,8 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { NATIONAL_ID_FIELD } from '../engine/nationalId';
 import { typeIsValid } from '../engine/rules';
 import type { AnswerValue } from '../engine/types';
-import { controlStyles as styles } from '../form/styles';
 import type { PlatformServices } from '../platformServices';
+import { controlStyles as styles } from '../theme/styles';
 import { useDeviceAnswer } from './deviceAnswer';
 import { useDraftIssue } from './draftIssue';
 import { type ControlProps, useHost } from './host';

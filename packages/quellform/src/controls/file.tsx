@@ -1,5 +1,5 @@
 /** The control for documents: a PDF, or where the question allows it a picture too. */
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { attachmentDetails, inBackground } from './attachmentAnswer';
 import { acquireFile, acquireProcessedImage, scanOrCamera } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';

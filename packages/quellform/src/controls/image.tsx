@@ -1,7 +1,7 @@
 /** The control for photographs, scanned pages, drawings and signatures. */
 import type { QuestionRecord } from '../engine/types';
-import { controlStyles as styles } from '../form/styles';
 import type { DrawingMode } from '../platformServices';
+import { controlStyles as styles } from '../theme/styles';
 import { attachmentDetails } from './attachmentAnswer';
 import { acquireProcessedImage, type ImageSource, imagePickerFor } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';

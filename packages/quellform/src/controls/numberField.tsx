@@ -1,6 +1,6 @@
 /** A number between a minus and a plus button, with its unit. */
 import { useEffect, useEffectEvent, useState } from 'react';
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { type ControlProps, useHost } from './host';
 import { decimalsOf, roundTo } from './numberText';
 import { FocusRingInput, fieldState, questionId, useThemeColours } from './parts';

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import { typeIsValid } from '../engine/rules';
 import type { AnswerValue } from '../engine/types';
 import { isEmpty } from '../engine/values';
-import { controlStyles as styles } from '../form/styles';
+import { controlStyles as styles } from '../theme/styles';
 import { type ControlProps, useHost } from './host';
 import { NumberField } from './numberField';
 import { foldDigits, formatGrouped, withoutGrouping } from './numberText';

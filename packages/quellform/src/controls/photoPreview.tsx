@@ -1,8 +1,8 @@
 /** A picture in its question, and the plain full-screen viewer for hosts that bring none. */
 import { useState } from 'react';
 import type { UiMessages } from '../engine/messages';
-import { controlStyles as styles } from '../form/styles';
 import type { ImageViewerProps, PlatformServices } from '../platformServices';
+import { controlStyles as styles } from '../theme/styles';
 import { useHost } from './host';
 import { IconButton } from './parts';
 

@@ -5,12 +5,12 @@
 import { useEffect, useState } from 'react';
 import { createWhoVaQuestionControls } from '../controls/createWhoVaQuestionControls';
 import type { InstrumentDefinition } from '../engine/types';
+import { formStyles as styles } from '../theme/styles';
+import { FormThemeContext } from '../theme/theme';
 import { type FormElements, FormElementsContext, useElements } from './elements';
 import { useHandler } from './handlers';
 import { ReadyForm } from './readyForm';
 import { createRichText } from './richText';
-import { formStyles as styles } from './styles';
-import { FormThemeContext } from './theme';
 import type { FormHost, WhoVaFormElement, WhoVaFormProps } from './types';
 
 type LoadInstrument = () => Promise<InstrumentDefinition>;

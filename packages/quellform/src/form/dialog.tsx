@@ -1,8 +1,8 @@
 /** A panel over the whole form that holds the focus until it is closed. */
 import { type ReactNode, type RefObject, useCallback, useEffect, useRef } from 'react';
 import type { StyleProp, TextStyle, ViewStyle } from 'react-native';
+import { domElement } from '../theme/themeBridge';
 import { useElements } from './elements';
-import { domElement } from './themeBridge';
 
 const FOCUSABLE = 'button, [href], input, [tabindex]:not([tabindex="-1"])';
 

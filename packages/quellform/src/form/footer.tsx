@@ -1,10 +1,10 @@
 /** The way forward and back, and in the browser the draft's own buttons. */
 import { memo } from 'react';
 import type { UiMessages } from '../engine/messages';
+import { controlStyles, formStyles as styles } from '../theme/styles';
+import { useFormTheme } from '../theme/theme';
 import { type DraftStatusSource, useDraftStatus } from './draftStatus';
 import { useElements } from './elements';
-import { controlStyles, formStyles as styles } from './styles';
-import { useFormTheme } from './theme';
 
 type FooterIconName = 'save' | 'preview' | 'next';
 

@@ -3,6 +3,8 @@ import { memo, useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { UiMessages } from '../engine/messages';
 import type { SessionSnapshot } from '../engine/session';
 import type { AnswerValue, InstrumentDefinition, ValidationIssue } from '../engine/types';
+import { formStyles as styles } from '../theme/styles';
+import type { Assists } from './assists/useAssists';
 import type { DraftStatusSource } from './draftStatus';
 import { useElements } from './elements';
 import { DraftStatusLine, FormFooter } from './footer';
@@ -14,12 +16,10 @@ import {
   SectionDrawer,
   SectionHeaderBar,
   SectionRail,
-} from './sectionNavigation';
-import { SectionQuestions } from './sectionQuestions';
-import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses, sectionTitle } from './sections';
-import { formStyles as styles } from './styles';
+} from './sections/sectionNavigation';
+import { SectionQuestions } from './sections/sectionQuestions';
+import { moreSectionsToCome, type SectionItem, sectionItems, sectionStatuses, sectionTitle } from './sections/sections';
 import type { WhoVaFormProps } from './types';
-import type { Assists } from './useAssists';
 import type { Place } from './usePlace';
 import { useWidth } from './useWidth';
 

@@ -8,11 +8,11 @@ import { isAnswerable } from '../engine/session';
 import { localizeText } from '../engine/translations';
 import type { AnswerMap, AnswerValue, InstrumentDefinition, QuestionRecord } from '../engine/types';
 import { isEmpty } from '../engine/values';
+import { controlStyles, formStyles as styles } from '../theme/styles';
+import { domElement } from '../theme/themeBridge';
 import { useElements } from './elements';
 import { choiceWordsIn, fillAnswerReferences, splitCode } from './questionTexts';
 import { plainText } from './richText';
-import { controlStyles, formStyles as styles } from './styles';
-import { domElement } from './themeBridge';
 
 export const previewAnswer = (
   question: QuestionRecord,

@@ -3,7 +3,7 @@ import { getInstrumentRuntimeIndex } from '../engine/definition';
 import type { UiMessages } from '../engine/messages';
 import type { AnswerMap, InstrumentDefinition, ValidationIssue } from '../engine/types';
 import { choiceWordsIn, inlineIssueMessage, plainLabelOf } from './questionTexts';
-import { sectionTitle } from './sections';
+import { sectionTitle } from './sections/sections';
 import type { ServerProblem } from './types';
 
 export interface ProblemRow {

@@ -2,11 +2,11 @@
 import { memo } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
 import type { UiMessages } from '../engine/messages';
+import { problemsStyles as styles } from '../theme/styles';
 import { Dialog } from './dialog';
 import { useElements } from './elements';
 import type { ProblemRow } from './problemRows';
 import { fieldScrolling } from './scrolling';
-import { problemsStyles as styles } from './styles';
 import type { SafeInsets } from './types';
 
 const PANEL_PADDING = 12;

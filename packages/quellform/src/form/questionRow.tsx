@@ -5,12 +5,12 @@ import { isAnswerable } from '../engine/session';
 import type { AnswerMap, AnswerValue, QuestionControl, QuestionRecord, ValidationIssue } from '../engine/types';
 import { isEmpty } from '../engine/values';
 import type { PlatformServices } from '../platformServices';
-import type { Assist, AssistAction } from './assistRules';
-import { AssistRows, NarrativeTip } from './assists';
+import { type formStyles, formStyles as styles } from '../theme/styles';
+import type { Assist, AssistAction } from './assists/assistRules';
+import { AssistRows, NarrativeTip } from './assists/assists';
 import { useElements } from './elements';
 import { type CardTexts, type ChoiceWords, cardTexts, inlineIssueMessage, textsNameAnswers } from './questionTexts';
 import { plainText } from './richText';
-import { type formStyles, formStyles as styles } from './styles';
 
 export interface QuestionRowProps {
   question: QuestionRecord;

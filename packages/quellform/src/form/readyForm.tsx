@@ -5,6 +5,7 @@ import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/me
 import { getQuestion } from '../engine/rules';
 import { localeFromLanguageName } from '../engine/translations';
 import type { ValidationIssue } from '../engine/types';
+import { useAssists } from './assists/useAssists';
 import { useDraft } from './draftController';
 import { useElements } from './elements';
 import { openSession, type ReadyFormProps, useAnswers, useSessionBinding } from './formSession';
@@ -14,7 +15,6 @@ import { AnswerPreview } from './preview';
 import { ProblemsDialog } from './problems';
 import { choiceWordsIn, plainLabelOf } from './questionTexts';
 import type { DraftController, FormView } from './types';
-import { useAssists } from './useAssists';
 import { usePlace } from './usePlace';
 import { usePreview } from './usePreview';
 import { useProblems } from './useProblems';

@@ -7,7 +7,7 @@ import type { UiTranslations } from '../engine/messages';
 import type { GoToQuestionResult, SessionSnapshot, UniversalWhoVaSession } from '../engine/session';
 import type { AnswerMap, InstrumentDefinition, ValidationIssue, ValidationResult } from '../engine/types';
 import type { PlatformServices } from '../platformServices';
-import type { FormTheme } from './theme';
+import type { FormTheme } from '../theme/theme';
 
 export type FormView = 'form' | 'preview';
 

@@ -1,8 +1,8 @@
 /** Takes the interviewer to the right place on the page: the top of a new section, or one question. */
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { domElement, prefersReducedMotion } from '../theme/themeBridge';
 import { useElements } from './elements';
 import { onNextFrame, useHandler } from './handlers';
-import { domElement, prefersReducedMotion } from './themeBridge';
 import type { FormView, ScrollViewHandle } from './types';
 
 /** Until the rows of a new page have been laid out. */

@@ -15,8 +15,8 @@ import {
 import { foldDigits } from '../controls/numberText';
 import type { SelectElementProps, SelectOption } from '../controls/types';
 import { fieldScrolling } from '../form/scrolling';
-import { defaultDarkFormTheme, defaultFormTheme, type FormTheme, useFormTheme } from '../form/theme';
-import { applyNativeTheme } from '../form/themeBridge';
+import { defaultDarkFormTheme, defaultFormTheme, type FormTheme, useFormTheme } from '../theme/theme';
+import { applyNativeTheme } from '../theme/themeBridge';
 
 /** The form's theme; outside a form, the built-in one for the phone's colour scheme. */
 const useColours = (): FormTheme => {

@@ -2,9 +2,9 @@
 import { Image, Modal, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import Svg, { Circle, Path } from 'react-native-svg';
 import type { QuestionControlPrimitives } from '../controls/types';
-import { applyNativeTheme } from '../form/themeBridge';
-import { themedElement } from '../form/themedElement';
 import type { FormHost } from '../form/types';
+import { applyNativeTheme } from '../theme/themeBridge';
+import { themedElement } from '../theme/themedElement';
 import { PartialSelect } from './PartialSelect';
 
 const themed = <Props extends { style?: unknown }>(name: string, element: unknown) =>

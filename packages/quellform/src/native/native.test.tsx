@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { AttachmentProcessingError } from '../engine/attachments';
-import { FormThemeContext } from '../form/theme';
 import { jpeg } from '../testing/images';
+import { FormThemeContext } from '../theme/theme';
 import { focusNativeNode, scrollToNativeQuestion } from './focus';
 import { type NativeImageAdapter, processNativeImageAttachment } from './imageAttachment';
 import { PartialSelect } from './PartialSelect';

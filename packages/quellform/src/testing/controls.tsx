@@ -10,7 +10,7 @@ import type {
   SelectElementProps,
 } from '../controls/types';
 import type { AnswerValue, QuestionRecord, ValidationIssue } from '../engine/types';
-import { defaultFormTheme, FormThemeContext } from '../form/theme';
+import { defaultFormTheme, FormThemeContext } from '../theme/theme';
 
 export const elements: QuestionControlPrimitives = { View, Text, TextInput, Pressable, Image, Modal };
 

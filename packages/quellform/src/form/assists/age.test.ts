@@ -1,4 +1,4 @@
-import type { AnswerMap } from '../engine/types';
+import type { AnswerMap } from '../../engine/types';
 import { ageRange, boundaryFix, deriveAge } from './age';
 import { narrativeLanguage } from './assistRules';
 

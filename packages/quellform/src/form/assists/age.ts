@@ -2,7 +2,7 @@
  * The age at death as the answered dates give it, however little of them is known, and the corrections that an entered
  * age may need because it belongs to another group or unit.
  */
-import type { AnswerMap, AnswerValue } from '../engine/types';
+import type { AnswerMap, AnswerValue } from '../../engine/types';
 
 export type AgeGroup = 'neonate' | 'child' | 'adult';
 export type AgeUnit = 'days' | 'months' | 'years';

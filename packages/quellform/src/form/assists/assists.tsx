@@ -1,7 +1,8 @@
 /** What the form has to say about an answer: a correction, a doubt, or where the answer came from. */
+
+import { formStyles as styles } from '../../theme/styles';
+import { useElements } from '../elements';
 import { type Assist, type AssistAction, NARRATIVE } from './assistRules';
-import { useElements } from './elements';
-import { formStyles as styles } from './styles';
 
 interface AssistRowsProps {
   assist: Assist | undefined;

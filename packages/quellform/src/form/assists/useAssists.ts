@@ -3,12 +3,13 @@
  * about its answer. What the interviewer answered is never overwritten.
  */
 import { useCallback, useEffect, useMemo, useState } from 'react';
-import { chosenText } from '../controls/questionReading';
-import { getInstrumentRuntimeIndex } from '../engine/definition';
-import type { UiMessages } from '../engine/messages';
-import type { SessionSnapshot, UniversalWhoVaSession } from '../engine/session';
-import type { AnswerValue, InstrumentDefinition } from '../engine/types';
-import { isEmpty } from '../engine/values';
+import { chosenText } from '../../controls/questionReading';
+import { getInstrumentRuntimeIndex } from '../../engine/definition';
+import type { UiMessages } from '../../engine/messages';
+import type { SessionSnapshot, UniversalWhoVaSession } from '../../engine/session';
+import type { AnswerValue, InstrumentDefinition } from '../../engine/types';
+import { isEmpty } from '../../engine/values';
+import { useHandler } from '../handlers';
 import { boundaryFix, deriveAge } from './age';
 import {
   type Assist,
@@ -19,7 +20,6 @@ import {
   narrativeLanguage,
   suggestionsFor,
 } from './assistRules';
-import { useHandler } from './handlers';
 
 interface AssistInputs {
   session: UniversalWhoVaSession;

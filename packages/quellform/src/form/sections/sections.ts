@@ -1,12 +1,18 @@
 /** The list of sections as the interviewer sees it: names, nesting, and how far each has got. */
-import { getInstrumentRuntimeIndex } from '../engine/definition';
-import type { UiMessages } from '../engine/messages';
-import { relevanceTest, validateAnswer } from '../engine/rules';
-import { isAnswerable, issueSection } from '../engine/session';
-import { localizeText } from '../engine/translations';
-import type { AnswerMap, InstrumentDefinition, QuestionRecord, SectionRecord, ValidationIssue } from '../engine/types';
-import { isEmpty } from '../engine/values';
-import { plainText } from './richText';
+import { getInstrumentRuntimeIndex } from '../../engine/definition';
+import type { UiMessages } from '../../engine/messages';
+import { relevanceTest, validateAnswer } from '../../engine/rules';
+import { isAnswerable, issueSection } from '../../engine/session';
+import { localizeText } from '../../engine/translations';
+import type {
+  AnswerMap,
+  InstrumentDefinition,
+  QuestionRecord,
+  SectionRecord,
+  ValidationIssue,
+} from '../../engine/types';
+import { isEmpty } from '../../engine/values';
+import { plainText } from '../richText';
 
 export type SectionStatus = 'empty' | 'started' | 'complete' | 'issues';
 

@@ -1,7 +1,7 @@
-import { compileInstrumentDefinition } from '../engine/definition';
-import { ENGLISH_UI_MESSAGES } from '../engine/messages';
-import type { AnswerMap, SectionRecord, ValidationIssue } from '../engine/types';
-import { questionnaire } from '../testing/questionnaire';
+import { compileInstrumentDefinition } from '../../engine/definition';
+import { ENGLISH_UI_MESSAGES } from '../../engine/messages';
+import type { AnswerMap, SectionRecord, ValidationIssue } from '../../engine/types';
+import { questionnaire } from '../../testing/questionnaire';
 import { isCondensed } from './sectionNavigation';
 import { moreSectionsToCome, sectionItems, sectionStatuses, sectionTitle } from './sections';
 

@@ -1,12 +1,12 @@
 /** The question cards of one section. A long section mounts in batches, so that the page answers taps meanwhile. */
 import { memo, startTransition, useEffect, useRef, useState } from 'react';
-import type { AnswerValue, QuestionRecord, ValidationIssue } from '../engine/types';
-import { useElements } from './elements';
-import { onNextFrame } from './handlers';
-import { QuestionRow, type QuestionRowProps } from './questionRow';
-import { answerWidthBesidePrompt, formStyles as styles } from './styles';
-import type { Assists } from './useAssists';
-import { useWidth } from './useWidth';
+import type { AnswerValue, QuestionRecord, ValidationIssue } from '../../engine/types';
+import { answerWidthBesidePrompt, formStyles as styles } from '../../theme/styles';
+import type { Assists } from '../assists/useAssists';
+import { useElements } from '../elements';
+import { onNextFrame } from '../handlers';
+import { QuestionRow, type QuestionRowProps } from '../questionRow';
+import { useWidth } from '../useWidth';
 
 /** Enough to fill a screen. */
 const FIRST_ROWS = 8;

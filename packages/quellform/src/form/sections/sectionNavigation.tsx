@@ -4,14 +4,14 @@
  */
 import { type ComponentType, Fragment, memo, type RefObject, useCallback, useRef, useState } from 'react';
 import type { StyleProp, ViewStyle } from 'react-native';
-import type { UiMessages } from '../engine/messages';
-import { Dialog } from './dialog';
-import { useElements } from './elements';
-import { fieldScrolling } from './scrolling';
+import type { UiMessages } from '../../engine/messages';
+import { navigationStyles as styles } from '../../theme/styles';
+import { Dialog } from '../dialog';
+import { useElements } from '../elements';
+import { fieldScrolling } from '../scrolling';
+import type { SafeInsets } from '../types';
 import { currentStep, StepCircle, stepName, VerticalStepper } from './sectionSteps';
 import type { SectionItem } from './sections';
-import { navigationStyles as styles } from './styles';
-import type { SafeInsets } from './types';
 
 export const RAIL_LAYOUT_MIN_WIDTH = 900;
 export const NARROW_LAYOUT_WIDTH = 600;

@@ -1,10 +1,10 @@
 /** The sections as steps: the circle that tells a section's state, and the vertical list of all of them. */
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { useElements } from './elements';
-import { onNextFrame } from './handlers';
+import { navigationStyles as styles } from '../../theme/styles';
+import { domElement } from '../../theme/themeBridge';
+import { useElements } from '../elements';
+import { onNextFrame } from '../handlers';
 import type { SectionItem, SectionStatus } from './sections';
-import { navigationStyles as styles } from './styles';
-import { domElement } from './themeBridge';
 
 const STEP_INDENT = 16;
 const STEP_INDENT_MAX_DEPTH = 2;

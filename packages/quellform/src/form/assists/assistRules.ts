@@ -1,8 +1,8 @@
 /** What the form can tell the interviewer about an age or a language: suggestions, doubts and corrections. */
-import type { UiMessages } from '../engine/messages';
-import { primaryLanguage } from '../engine/translations';
-import type { AnswerMap, AnswerValue } from '../engine/types';
-import { isEmpty } from '../engine/values';
+import type { UiMessages } from '../../engine/messages';
+import { primaryLanguage } from '../../engine/translations';
+import type { AnswerMap, AnswerValue } from '../../engine/types';
+import { isEmpty } from '../../engine/values';
 import {
   type AgeDerivation,
   type AgeUnit,
