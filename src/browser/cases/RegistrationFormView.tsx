@@ -33,6 +33,7 @@ import {
   withField,
   without,
 } from './registrationForm';
+import { useAfterPress } from './useAfterPress';
 import type { RegistrationPage } from './useRegistrationPage';
 import type { RegistrationSaving } from './useRegistrationSaving';
 
@@ -138,12 +139,13 @@ function BirthBlock(props: Props) {
   const isKnown = birthMode !== 'unknown';
   const age = calculateRegistrationAge(fields);
   const ageText = age ? formatRegistrationAge(age) : fields.date_of_death?.trim() ? '' : t('ageNeedsDeathDate');
+  const afterPress = useAfterPress();
   const birthBlur = () => setForm((held) => ({ ...held, errors: { ...held.errors, ...missingAgeInfoIssue(held) } }));
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only notices that the focus has left its controls
     <div
       style={COLUMN}
-      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || birthBlur()}
+      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || afterPress(birthBlur)}
     >
       <Field>
         <FieldLabel label={t('fieldDateOfBirth')} required={isKnown} />
@@ -213,6 +215,7 @@ function InformantCard(props: Props) {
   const { consent, form } = props.page;
   const { change, issueText, readOnly, report, updateField } = editingOf(props);
   const isOpen = !consent.informantClosed;
+  const afterPress = useAfterPress();
   return (
     <Card>
       <Fields>
@@ -233,7 +236,9 @@ function InformantCard(props: Props) {
             }}
             disabled={readOnly}
             onChange={updateField}
-            onValidity={(name, valid) => report(name, valid || isUnchanged(form, name) ? undefined : t('errPhone'))}
+            onValidity={(name, valid) =>
+              afterPress(() => report(name, valid || isUnchanged(form, name) ? undefined : t('errPhone')))
+            }
           />
         )}
         <TextEntry {...props} name="remarks" />
