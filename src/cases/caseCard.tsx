@@ -190,7 +190,7 @@ function makeStyles({ ui, typography, textScale }: Theme) {
     factSmall: muted,
     caseId: { ...subhead, fontFamily: monoFont },
     caseIdMuted: { ...muted, fontFamily: monoFont },
-    badgeRow: { ...wrapping, gap: spacing.xxs },
+    badgeRow: { ...wrapping, maxWidth: '100%', gap: spacing.xxs },
     badge: { borderRadius: radius.full, paddingHorizontal: spacing.sm, backgroundColor: ui.muted },
     badgeAccent: { borderColor: ui.primary, backgroundColor: ui.accent },
     badgeWarning: { borderColor: ui.warningBorder, backgroundColor: ui.warning },

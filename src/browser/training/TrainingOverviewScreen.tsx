@@ -27,7 +27,7 @@ export const sessionTypeLabel = (type: string | null | undefined): string | unde
 
 export function ConfidentialityNotice() {
   return (
-    <View accessibilityRole="summary" style={useUiStyles().card}>
+    <View accessibilityRole="summary" aria-label={t('trainingConfidentialTitle')} style={useUiStyles().card}>
       <Headline>{t('trainingConfidentialTitle')}</Headline>
       <Paragraph>{t('trainingConfidentialCases')}</Paragraph>
       <Paragraph>{t('trainingConfidentialMedia')}</Paragraph>

@@ -16,6 +16,8 @@ interface DataCardsProps extends QueryProps {
   kpi: DmKpi | undefined;
   loadedAt: string;
   busy: boolean;
+  /** The counts are those of earlier filters. */
+  stale: boolean;
   canRefresh: boolean;
   refreshing: boolean;
   onRefresh: () => void;
@@ -23,11 +25,21 @@ interface DataCardsProps extends QueryProps {
 
 const GRID = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(104px, 1fr))' };
 
-export function DataCards({ kpi, query, loadedAt, busy, canRefresh, refreshing, onQuery, onRefresh }: DataCardsProps) {
+export function DataCards({
+  kpi,
+  query,
+  loadedAt,
+  busy,
+  stale,
+  canRefresh,
+  refreshing,
+  onQuery,
+  onRefresh,
+}: DataCardsProps) {
   const { ui, typography } = useTheme();
   const reasons = kpi?.not_analysable_by_reason;
   return (
-    <View aria-busy={busy} style={{ opacity: busy ? DIMMED : 1 }}>
+    <View aria-busy={busy} style={{ opacity: busy || stale ? DIMMED : 1 }}>
       <Card style={sheet.strip}>
         <div role="toolbar" aria-label={t('dataCardsLabel')} style={GRID}>
           {CARDS.map((card) => {

@@ -47,7 +47,8 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
         {...{ query, onQuery }}
         kpi={counts.reply}
         loadedAt={counts.loadedAt?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) ?? MISSING}
-        busy={counts.busy || counts.stale}
+        busy={counts.busy}
+        stale={counts.stale}
         canRefresh={manage}
         refreshing={actions.refreshing}
         onRefresh={actions.refresh}

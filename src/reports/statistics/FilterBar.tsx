@@ -164,7 +164,8 @@ const sheet = StyleSheet.create({
   tabs: { flexDirection: 'row', paddingHorizontal: spacing.xxs, paddingTop: spacing.xxs },
   tab: {
     minHeight: controls.minTouchTarget,
-    paddingHorizontal: spacing.sm,
+    // So little that at 360 the fourth tab shows in part, and with it that the strip scrolls.
+    paddingHorizontal: spacing.xs,
     justifyContent: 'center',
     borderBottomWidth: 3,
   },
