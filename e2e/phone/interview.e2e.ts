@@ -1,4 +1,4 @@
-// An interview on a phone without any server: from the first start to the finished record, through a lock and a reload.
+// An interview on a phone without any server: from the first start to the finished record, through a lock and a restart.
 import type { Page } from '@playwright/test';
 import { answerSection, completeInterview } from './interviewing';
 import { expect, field, PIN, press, setUpStandalone, test, typePin } from './phone';
@@ -18,7 +18,7 @@ async function beginInterview(page: Page): Promise<void> {
   await field(page, /Identification code/).fill('AN7');
 }
 
-test('an interview is begun, survives a lock and a reload, and ends up waiting for its coding', async ({ page }) => {
+test('an interview is begun, survives a lock and a restart, and ends up waiting for its coding', async ({ page }) => {
   test.slow();
   await setUpStandalone(page);
   await beginInterview(page);
@@ -28,7 +28,8 @@ test('an interview is begun, survives a lock and a reload, and ends up waiting f
 
   await press(page, 'Lock now');
   await expect(page.getByRole('button', { name: 'Asha Namuna, Locked' })).toBeVisible();
-  await page.reload();
+  // As a phone starts: at the app's first address, not at one that the page's history is passing through.
+  await page.goto('/phone/app/');
   await unlock(page);
   await page.getByRole('tab', { name: 'In progress (1)' }).click();
   await press(page, 'Resume');
