@@ -156,7 +156,13 @@ function StateFilter({ cases: { counts, selection, select } }: { cases: Supervis
       <Text style={styles.muted}>{label}</Text>
       {/* A mouse can't swipe: where there is room, the buttons wrap. */}
       {narrow ? (
-        <ScrollView horizontal role="group" accessibilityLabel={label} contentContainerStyle={sheet.filters}>
+        <ScrollView
+          horizontal
+          keyboardShouldPersistTaps="handled"
+          role="group"
+          accessibilityLabel={label}
+          contentContainerStyle={sheet.filters}
+        >
           {buttons}
         </ScrollView>
       ) : (

@@ -11,7 +11,7 @@ export function putKeyboardAway(): void {
 }
 
 export function useKeyboardOpen(): boolean {
-  const [open, setOpen] = useState(false);
+  const [open, setOpen] = useState(keyboardVisible);
   useEffect(() => onKeyboard((top) => setOpen(top !== null)), []);
   return open;
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { type HostInstance, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Alert, Button, FieldHint, FieldWarning, gap, Label, Muted, useUi } from '../../kit/desk/formKit';
-import { putKeyboardAway } from '../../kit/phone/keyboard';
+import { putKeyboardAway, useKeyboardOpen } from '../../kit/phone/keyboard';
 import { BuildButtons } from './BuildCard';
 import type { Picker, PickerState } from './picker';
 
@@ -12,7 +12,9 @@ const MAX_HEIGHT_SHARE = 0.28;
 export function Footer({ picker, state }: { picker: Picker; state: PickerState }) {
   const { t, phone } = useUi();
   const { height } = useWindowDimensions();
+  const keyboardOpen = useKeyboardOpen();
   const insets = useSafeAreaInsets();
+  const bottom = keyboardOpen ? 0 : insets.bottom;
   const { selection, footer, verifying } = state;
   const preview = selection ? null : state.preview;
   const item = selection ?? preview?.built;
@@ -25,14 +27,16 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
     if (selection && !verifying) ok.current?.focus();
   }, [selection, verifying]);
 
+  // Above a small phone's keyboard an empty footer would leave room for one result.
+  if (keyboardOpen && !item && !footer) return null;
   return (
     <View
       testID="picker-footer"
       style={[
         sheet.footer,
         !phone && sheet.sideBySide,
-        { backgroundColor: t.accent, borderTopColor: t.primary, paddingBottom: gap.sm + insets.bottom },
-        { maxHeight: MAX_HEIGHT_SHARE * height + insets.bottom },
+        { backgroundColor: t.accent, borderTopColor: t.primary, paddingBottom: gap.sm + bottom },
+        { maxHeight: MAX_HEIGHT_SHARE * height + bottom },
       ]}
     >
       <ScrollView style={phone ? sheet.text : sheet.wideText} contentContainerStyle={{ gap: 2 }}>
