@@ -5,6 +5,7 @@ import * as fs from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
+import { runInNewContext } from 'node:vm';
 import { gunzipSync } from 'node:zlib';
 import { createPracticeIcd11, createPracticeSmartva } from '@corvelle/practice-engines';
 import Database from 'better-sqlite3-multiple-ciphers';
@@ -79,6 +80,7 @@ export function createHost() {
       faults.add(text);
     },
     queueMicrotask,
+    createRuntime: () => runInNewContext('globalThis'),
     utf8: (text: string): Uint8Array => Buffer.from(text),
     uuid: () => randomUUID(),
     random: (count: number): Uint8Array => randomBytes(count),

@@ -1,5 +1,6 @@
 // What several scenarios do.
 import { PRACTICE } from '../../practice-server/accounts';
+import { DAY_MS } from '../../src/lib/dates';
 import {
   allViews,
   fill,
@@ -21,6 +22,7 @@ import { host, phone, sleep } from './device/phone';
 import { dispatch, type NativeView } from './device/views';
 
 const PIN = '246810';
+export const PASSPHRASE = 'two rivers and a hill';
 const MOST_SECTIONS = 40;
 
 const TYPED_ANSWERS: [question: RegExp, answer: string][] = [
@@ -58,6 +60,22 @@ export async function signIn(person: { email: string }, project?: string): Promi
   await press('Log in and enroll this device');
   if (project) await press(new RegExp(project));
   await choosePin();
+}
+
+export async function registerDeath(): Promise<void> {
+  await press('Register');
+  await fill(/^Name of the deceased/, 'Ramesh Misal');
+  await press('Male');
+  phone.pickedDate = Date.now() - 40 * DAY_MS;
+  await press(/^Date of death/);
+  await press('Not known');
+  await fill(/^Estimated age/, '61');
+  await press(/^Site and unit/);
+  await press('Riverside');
+  await press('Select all');
+  await press('Respondent agrees');
+  await fill(/^Informant name/, 'Sunita Misal');
+  await press('Save and start interview');
 }
 
 const isChosen = ({ props }: NativeView) => props.accessibilityState?.checked || props.accessibilityState?.selected;
@@ -102,19 +120,40 @@ export async function openSettings(): Promise<void> {
   await press('Settings');
 }
 
+export async function backUp(): Promise<void> {
+  await press('Back up this phone');
+  await fill(/^Backup passphrase/, PASSPHRASE);
+  await fill('Type the passphrase again', PASSPHRASE);
+  await press('Back up this phone');
+  await see('Backup file shared.');
+}
+
+export async function chooseProject({ name }: { name: string }): Promise<void> {
+  await press(/^Project: /);
+  await press(name);
+}
+
 export async function openCategory(name: string): Promise<void> {
   await pressId(/^section-rail-tab$/);
   await press(new RegExp(name));
 }
 
+export async function openPicker(line: string, query: string): Promise<void> {
+  const search = `Search ${line} condition`;
+  const field = await until(search, () => find(isField, search));
+  await write(field, query);
+  dispatch(field, 'topSubmitEditing', { text: query });
+}
+
 /** A certificate of one condition, processed, with DORIS's result taken. */
 export async function writeCertificate(code: string): Promise<void> {
   await openCategory('COD Assessment');
-  const search = 'Search Part I line 1 condition';
-  await fill(search, code);
-  dispatch(await until(search, () => find(isField, search)), 'topSubmitEditing', { text: code });
+  await openPicker('Part I line 1', code);
   await press(`Use ${code}`);
   await press('Use the selected code');
+  await fill('Part I line 1 interval', '5');
+  await press('Part I line 1 interval unit');
+  await press('Part I line 1 interval unit: Days');
   await agreeWithDoris();
 }
 

@@ -1,8 +1,8 @@
 // The native half of the Expo modules.
 import { EventEmitter, SharedObject } from './expoCore';
-import { granted, mediaModules } from './media';
+import { askPermission, granted, mediaModules } from './media';
 import { networkModules } from './network';
-import { globals, host, phone } from './phone';
+import { globals, host, inAnotherApp, nativeError, phone } from './phone';
 import { cacheFile, storageModules } from './storage';
 
 const done = async () => {};
@@ -13,12 +13,24 @@ async function hideSplash() {
   phone.splashHidden = true;
 }
 
-async function handOver(address: string) {
-  const uri = address.replace('content://app', 'file://');
-  phone.handedOver.push({ name: uri.split('/').at(-1) ?? '', bytes: host.files.read(uri) });
+/** The other app reads the file only once it is in front. */
+const handOver = (uri: string) =>
+  inAnotherApp(() => void phone.handedOver.push({ name: uri.split('/').at(-1) ?? '', bytes: host.files.read(uri) }));
+
+async function share(uri: string) {
+  if (!uri.startsWith('file://')) throw nativeError('ERR_SHARING_INVALID_ARGS', 'Only local file URLs are supported');
+  await handOver(uri);
 }
 
-async function pickDocument() {
+const GRANT_READ = 1;
+
+async function startActivity(_action: string, { data, flags = 0 }: { data: string; flags?: number }) {
+  if (!data.startsWith('content://') || !(flags & GRANT_READ)) host.fault(`another app may not read ${data}`);
+  if (!phone.hasPdfViewer) throw nativeError('ERR_UNEXPECTED', 'android.content.ActivityNotFoundException');
+  await handOver(data.replace('content://app', 'file://'));
+}
+
+function pickDocument() {
   const file = phone.handedOver.at(-1);
   if (!file) return { canceled: true, assets: null };
   return {
@@ -70,7 +82,7 @@ const systemModules = () => ({
   ExpoCryptoAES: { EncryptionKey: SharedObject, SealedData: SharedObject },
   ExpoLocation: {
     getForegroundPermissionsAsync: granted,
-    requestForegroundPermissionsAsync: granted,
+    requestForegroundPermissionsAsync: askPermission,
     getCurrentPositionAsync: position,
     getLastKnownPositionAsync: position,
     watchPositionImplAsync: done,
@@ -78,9 +90,9 @@ const systemModules = () => ({
   },
   ExpoAsset: {},
   ExpoRouter: {},
-  ExpoSharing: { shareAsync: handOver },
-  ExpoIntentLauncher: { startActivity: (_action: string, { data }: { data: string }) => handOver(data) },
-  ExpoDocumentPicker: { getDocumentAsync: pickDocument },
+  ExpoSharing: { shareAsync: share },
+  ExpoIntentLauncher: { startActivity },
+  ExpoDocumentPicker: { getDocumentAsync: () => inAnotherApp(pickDocument) },
   ExpoPrint: {
     printToFileAsync: async () => ({ uri: cacheFile(`Print/${host.uuid()}.pdf`, '%PDF'), numberOfPages: 1 }),
   },

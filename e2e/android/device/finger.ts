@@ -1,5 +1,5 @@
 // Finds views by their accessible name and sends them real touch and text events, through React Native's responders.
-import { globals, sleep } from './phone';
+import { deviceEvent, phone, sleep } from './phone';
 import { dispatch, type NativeView, rootViews } from './views';
 
 type Name = string | RegExp;
@@ -12,8 +12,16 @@ const isShown = ({ props }: NativeView) => props.display !== 'none' && props.act
 const shownChildren = ({ name, children }: NativeView) =>
   (name === 'RNSScreenStack' ? children.slice(-1) : children).filter(isShown);
 
-export const allViews = (views = rootViews()): NativeView[] =>
-  views.flatMap((view) => [view, ...allViews(shownChildren(view))]);
+const viewsIn = (views: NativeView[]): NativeView[] => views.flatMap((view) => [view, ...viewsIn(shownChildren(view))]);
+
+/** A dialog is a window of its own: it takes every touch, and the back key. */
+const topWindow = () => viewsIn(rootViews()).findLast(({ name }) => name === 'ModalHostView');
+
+/** All views below these; without any, all that a finger can reach. */
+export function allViews(views?: NativeView[]): NativeView[] {
+  const window = views ? undefined : topWindow();
+  return viewsIn(views ?? (window ? [window] : rootViews()));
+}
 
 export function textOf(view: NativeView): string {
   if (view.name === 'RCTRawText') return view.props.text;
@@ -31,7 +39,7 @@ export const isPressable: Kind = (view) =>
   view.props.accessible && view.props.focusable && !isField(view) && !view.props.accessibilityState?.disabled;
 
 export const screenText = (): string =>
-  allViews()
+  viewsIn(rootViews())
     .filter(({ name }) => name === 'RCTText')
     .map(textOf)
     .join(' | ');
@@ -42,7 +50,7 @@ export const controlsText = (): string =>
     .map((view) => `[${isField(view) ? 'field' : roleOf(view)}] ${nameOf(view)}`)
     .join('; ');
 
-/** The last one, as dialogs come after the screen that they cover. */
+/** The last one, as a form's button comes after the row that opened it. */
 export const find = (kind: Kind, name: Name): NativeView | undefined =>
   allViews().findLast(
     (view) => kind(view) && (typeof name === 'string' ? nameOf(view) === name : name.test(nameOf(view))),
@@ -85,7 +93,29 @@ export async function pressOnCard(id: RegExp, text: string, button: string): Pro
   await touch(await until(`${button} of ${text}`, () => allViews(cards()).find(isWanted)));
 }
 
-export const back = () => globals.__rctDeviceEventEmitter.emit('hardwareBackPress', {});
+export async function back(): Promise<void> {
+  const window = topWindow();
+  if (window) dispatch(window, 'topRequestClose');
+  else deviceEvent('hardwareBackPress');
+  await sleep(15);
+}
+
+const POSITIVE_BUTTON = -1;
+
+export async function confirmAlert(button: string): Promise<void> {
+  const alert = await until(button, () => phone.alerts.find(({ buttonPositive }) => buttonPositive === button));
+  phone.alerts = phone.alerts.filter((other) => other !== alert);
+  alert.answer('buttonClicked', POSITIVE_BUTTON);
+}
+
+const KEYBOARD = { screenX: 0, screenY: 420, width: 360, height: 284 };
+
+export async function showKeyboard(shown: boolean): Promise<void> {
+  deviceEvent(shown ? 'keyboardDidShow' : 'keyboardDidHide', { endCoordinates: KEYBOARD });
+  await sleep(15);
+}
+
+export const withId = (id: string) => allViews().find(({ props }) => props.testID === id);
 export const pressId = async (id: RegExp) =>
   touch(await until(id, () => allViews().find((view) => isPressable(view) && id.test(view.props.testID ?? ''))));
 export const fill = async (name: Name, text: string) => write(await until(name, () => find(isField, name)), text);

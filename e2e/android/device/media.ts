@@ -1,12 +1,13 @@
 // Microphone, speaker and camera.
 import { SharedObject } from './expoCore';
-import { host, nativeError, nothing, phone } from './phone';
+import { host, inAnotherApp, nativeError, nothing, phone } from './phone';
 import { cacheFile } from './storage';
 
 const OUTPUT_FORMATS = ['default', '3gp', 'mpeg4', 'amrnb', 'amrwb', 'aac_adts', 'mpeg2ts', 'webm'];
 const MP4_START = '\0\0\0\x18ftypmp42';
 
 export const granted = async () => ({ granted: true, canAskAgain: true, status: 'granted', expires: 'never' });
+export const askPermission = () => inAnotherApp(granted);
 
 const picture = () => ({
   uri: cacheFile(`ImagePicker/${host.uuid()}.jpg`, host.jpeg()),
@@ -15,7 +16,7 @@ const picture = () => ({
   mimeType: 'image/jpeg',
   fileName: 'photo.jpg',
 });
-const pickPicture = async () => ({ canceled: false, assets: [picture()] });
+const pickPicture = () => inAnotherApp(() => ({ canceled: false, assets: [picture()] }));
 
 class AudioRecorder extends SharedObject {
   uri: string | undefined;
@@ -34,8 +35,29 @@ class AudioRecorder extends SharedObject {
   }
 }
 
+interface AudioSource {
+  uri: string;
+  headers?: Record<string, string>;
+}
+
+async function isReadable({ uri, headers = {} }: AudioSource): Promise<boolean> {
+  if (uri.startsWith('file://')) return host.files.stat(uri) !== undefined;
+  const { status } = await host.fetch(
+    uri,
+    { method: 'GET', headers: Object.entries(headers), redirect: 'follow' },
+    null,
+  );
+  return status === 200;
+}
+
 class AudioPlayer extends SharedObject {
-  play() {
+  private readonly readable: Promise<boolean>;
+  constructor(source: AudioSource) {
+    super();
+    this.readable = isReadable(source);
+  }
+  async play() {
+    if (!(await this.readable)) return this.emit('playbackStatusUpdate', { playing: false, error: 'Source error' });
     phone.playing.add(this);
     this.emit('playbackStatusUpdate', { playing: true, currentTime: 0, duration: 3, error: null });
   }
@@ -56,7 +78,7 @@ function manipulate() {
 export const mediaModules = {
   ExpoAudio: {
     getRecordingPermissionsAsync: granted,
-    requestRecordingPermissionsAsync: granted,
+    requestRecordingPermissionsAsync: askPermission,
     setAudioModeAsync: async () => {},
     AudioRecorder,
     AudioPlayer,
@@ -65,12 +87,12 @@ export const mediaModules = {
   // A phone without Google's services, and so without the document scanner.
   ExpoCamera: {
     getCameraPermissionsAsync: granted,
-    requestCameraPermissionsAsync: granted,
+    requestCameraPermissionsAsync: askPermission,
     isDocumentScannerAvailable: false,
   },
   ExponentImagePicker: {
     getMediaLibraryPermissionsAsync: granted,
-    requestMediaLibraryPermissionsAsync: granted,
+    requestMediaLibraryPermissionsAsync: askPermission,
     launchCameraAsync: pickPicture,
     launchImageLibraryAsync: pickPicture,
   },

@@ -43,6 +43,7 @@ class NativeRequest extends SharedObject {
     return new Promise<void>((resolve, reject) => {
       this.reject = reject;
       if (phone.serverSilent) return;
+      if (phone.offline) return reject(nativeError('ERR_UNEXPECTED', 'java.net.UnknownHostException'));
       sleep()
         .then(() => host.fetch(url, init, body))
         .then((reply) => resolve(void replies.set(this.response, { ...reply, url })), reject);

@@ -21,10 +21,13 @@ export const phone = {
   alerts: [] as Alert[],
   /** What the date dialog answers, in milliseconds. */
   pickedDate: undefined as number | undefined,
+  offline: false,
   /** The server accepts connections and never answers. */
   serverSilent: false,
   /** The files that other apps were given, the newest last. The document picker offers the newest again. */
   handedOver: [] as { name: string; bytes: Uint8Array }[],
+  /** Whether an app is installed that shows PDF files. */
+  hasPdfViewer: true,
   /** Players that would be heard now. */
   playing: new Set<object>(),
 };
@@ -32,6 +35,19 @@ export const phone = {
 export const nothing = () => {};
 export const sleep = (ms = 0) => new Promise<void>((resolve) => setTimeout(resolve, ms));
 export const nativeError = (code: string, message: string) => Object.assign(new Error(message), { code });
+
+export const deviceEvent = (name: string, event: object = {}): void =>
+  globals.__rctDeviceEventEmitter.emit(name, event);
+
+const AWAY_MS = 100;
+
+/** Any other activity, even a permission prompt, sends the app to the background. Its result comes before the return. */
+export async function inAnotherApp<Result>(work: () => Result): Promise<Result> {
+  deviceEvent('appStateDidChange', { app_state: 'background' });
+  await sleep(AWAY_MS);
+  setTimeout(() => deviceEvent('appStateDidChange', { app_state: 'active' }));
+  return work();
+}
 
 /** Whatever the module doesn't list is a function that does nothing. */
 export const lenient = <Module extends object>(known: Module): Module =>

@@ -1,14 +1,13 @@
 // The native modules of React Native and of its community libraries.
-import { type Alert, globals, host, lenient, nothing, phone } from './phone';
+import { type Alert, deviceEvent, globals, host, lenient, nothing, phone } from './phone';
 import { measuring, SCREEN, WINDOW_METRICS } from './views';
+import { workletModules } from './worklets';
 
 const WARNING_LEVEL = 2;
 const SILENT_MODULES =
   `NativeReactNativeFeatureFlagsCxx DeviceEventManager HeadlessJsTaskSupport SoundManager Networking
   FileReaderModule WebSocketModule ShareModule Clipboard Vibration ToastAndroid RNSModule RNCTimePicker
-  RNCMaterialDatePicker RNCMaterialTimePicker RNSVGSvgViewModule RNSVGRenderableModule RNGestureHandlerModule`.split(
-    /\s+/,
-  );
+  RNCMaterialDatePicker RNCMaterialTimePicker RNSVGSvgViewModule RNSVGRenderableModule`.split(/\s+/);
 
 const startedAt = Date.now();
 const size = { ...SCREEN, scale: 2, fontScale: 1, densityDpi: 320 };
@@ -19,6 +18,7 @@ const answers = (value: unknown) => (done: (value: unknown) => void) => done(val
 
 const modules = {
   ...Object.fromEntries(SILENT_MODULES.map((name) => [name, {}])),
+  ...workletModules,
   PlatformConstants: constants({
     isTesting: false,
     reactNativeVersion: { major: 0, minor: 88, patch: 2 },
@@ -99,6 +99,11 @@ export function installReactNative(): void {
     nativePerformanceNow: Date.now,
     nativeModuleProxy: Object.fromEntries(Object.entries(modules).map(([name, module]) => [name, lenient(module)])),
   });
+}
+
+export function becomeTablet(): void {
+  const wide = { ...pixels, width: 1280 * size.scale };
+  deviceEvent('didUpdateDimensions', { windowPhysicalPixels: wide, screenPhysicalPixels: wide });
 }
 
 export const startApp = (): void =>

@@ -40,11 +40,18 @@ function clone(view: NativeView, props: Props | null, children: NativeView[]): N
   return { ...view, props: { ...view.props, ...props }, children: [...children] };
 }
 
+function loadImage(view: NativeView): void {
+  const [{ uri }] = view.props.source;
+  if (uri.startsWith('file:') && !host.files.stat(uri)) dispatch(view, 'topError', { error: 'No such file' });
+  else dispatch(view, 'topLoad', { source: { uri, width: 800, height: 600 } });
+}
+
 /** What a view reports by itself once it is on the screen. */
 function announce(view: NativeView): void {
   const height = /Scroll/.test(view.name) || view.props.flex ? SCROLLER_HEIGHT : ROW_HEIGHT;
   if (view.props.onLayout) dispatch(view, 'topLayout', { layout: { x: 0, y: 0, width: SCREEN.width, height } });
   if (view.name === 'RNCSafeAreaProvider') dispatch(view, 'topInsetsChange', WINDOW_METRICS);
+  if (view.props.shouldNotifyLoadEvents) loadImage(view);
   if (view.name === 'ModalHostView') dispatch(view, 'topShow');
 }
 

@@ -1,25 +1,44 @@
 // A coder reads a case with its files, looks at a coded one, codes another and goes through the settings.
 import { PRACTICE } from '../../../practice-server/accounts';
-import { back, find, isPressable, press, pressOnCard, see, until } from '../device/finger';
-import { host, phone } from '../device/phone';
-import { agreeWithDoris, openCategory, openSettings, signIn, writeCertificate } from '../steps';
+import { back, press, pressId, pressOnCard, see, until, withId } from '../device/finger';
+import { host, phone, sleep } from '../device/phone';
+import { animated, gesture } from '../device/worklets';
+import { agreeWithDoris, chooseProject, openCategory, openSettings, signIn, writeCertificate } from '../steps';
 
 const { flat, tree } = PRACTICE.projects;
 const CAUSE = 'CA40.Z';
 
-async function chooseProject(name: string): Promise<void> {
-  await press(/^Project: /);
-  await press(name);
-}
-
 const handedOver = (count: number) => until('the file in another app', () => phone.handedOver.length === count);
+
+const zoomed = (what: string, value: number) =>
+  until(`${what} ${value}`, () => animated.transform?.some((step) => step[what] === value));
+
+async function zoomIntoPhoto(): Promise<void> {
+  await press('Open image full screen');
+  await until('the photo', () => withId('image-viewer-image'));
+  await sleep(); // for its load event
+  await press('Zoom in');
+  await zoomed('scale', 1.5);
+  gesture('Pinch', { scale: 2, focalX: 180, focalY: 320 });
+  await zoomed('scale', 3);
+  gesture('Pan', { translationX: 40, translationY: 0 });
+  await zoomed('translateX', 40);
+  gesture('Tap', { x: 180, y: 320 });
+  await zoomed('scale', 1);
+  await back();
+}
 
 export async function play(): Promise<void> {
   await signIn(PRACTICE.coder, flat.name);
   await press('Code');
-  await chooseProject(flat.name);
+  await pressId(/^coding-languages-edit$/);
+  await press('Save');
+  await chooseProject(flat);
   await press(/^Pick case/);
   await writeCertificate(CAUSE);
+  await press(/details/i);
+  await see('WHO URI');
+  await back();
   await press('Save Step 1');
   await see('Saved Step 1 choice');
   await agreeWithDoris();
@@ -33,26 +52,26 @@ export async function play(): Promise<void> {
   await press(/^View case/);
   await press('COD form (PDF)');
   await handedOver(1);
-  back();
+  await back();
 
   await press(/^Available/);
-  await chooseProject(tree.name);
+  await chooseProject(tree);
   await pressOnCard(/^queue-case-HILLS/, '', 'Pick case');
   await openCategory('Narration');
-  // The full-screen viewer stays closed: its animations need a second, native runtime.
-  await until('the photo', () => find(isPressable, 'Open image full screen'));
+  await zoomIntoPhoto();
   await press('Play');
   await until('the recording play', () => phone.playing.size > 0);
+  phone.hasPdfViewer = false;
   await press('Open attached PDF');
   await handedOver(2);
   await press('Notes');
   await see('Private note');
-  back();
+  await back();
 
   await openSettings();
   await press('Profile and project access');
   await see('Roles: Coder');
-  back();
+  await back();
   await press('Open-source licences');
   await press('Show other software notices');
   await see('PACKAGE INVENTORY');

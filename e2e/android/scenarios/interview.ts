@@ -1,25 +1,8 @@
 // One interview, from the first start to the server.
 import { PRACTICE } from '../../../practice-server/accounts';
-import { DAY_MS } from '../../../src/lib/dates';
-import { allViews, fill, find, isPressable, press, see, until } from '../device/finger';
+import { allViews, find, isPressable, press, see, until } from '../device/finger';
 import { host, phone, sleep } from '../device/phone';
-import { answerSection, answerUntil, signIn } from '../steps';
-
-async function registerDeath(): Promise<void> {
-  await press('Register');
-  await fill(/^Name of the deceased/, 'Ramesh Misal');
-  await press('Male');
-  phone.pickedDate = Date.now() - 40 * DAY_MS;
-  await press(/^Date of death/);
-  await press('Not known');
-  await fill(/^Estimated age/, '61');
-  await press(/^Site and unit/);
-  await press('Riverside');
-  await press('Select all');
-  await press('Respondent agrees');
-  await fill(/^Informant name/, 'Sunita Misal');
-  await press('Save and start interview');
-}
+import { answerSection, answerUntil, registerDeath, signIn } from '../steps';
 
 export async function play(): Promise<void> {
   const { interviews, attachments } = host.server.state;

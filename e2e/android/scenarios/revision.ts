@@ -8,5 +8,6 @@ export async function play(): Promise<void> {
   await press(/^Interviews/);
   await fill(/Search/, PRACTICE.supervised.submitted);
   await press(/^Revise/);
+  await press('Add more information');
   await see(/Section \d+ of/);
 }

@@ -1,9 +1,17 @@
 // Without a server: an interview is coded on the phone, backed up, restored and exported.
 import { allViews, back, fill, isPressable, nameOf, press, pressId, screenText, see, touch } from '../device/finger';
 import { host, phone } from '../device/phone';
-import { answerSection, answerUntil, chooseLanguage, choosePin, openSettings, writeCertificate } from '../steps';
+import {
+  answerSection,
+  answerUntil,
+  backUp,
+  chooseLanguage,
+  choosePin,
+  openSettings,
+  PASSPHRASE,
+  writeCertificate,
+} from '../steps';
 
-const PASSPHRASE = 'two rivers and a hill';
 const CAUSE = 'CA40.Z';
 
 export const extra = { appVariant: 'orvo' };
@@ -38,11 +46,10 @@ export async function play(): Promise<void> {
   await pressId(/^header-back$/);
 
   await openSettings();
-  await press('Back up this phone');
-  await fill(/^Backup passphrase/, PASSPHRASE);
-  await fill('Type the passphrase again', PASSPHRASE);
-  await press('Back up this phone');
-  await see('Backup file shared.');
+  await press('Profile and project access');
+  await see('Asha Namuna');
+  await back();
+  await backUp();
   await press('Restore from a backup');
   await fill(/^Backup passphrase/, PASSPHRASE);
   await press('Choose the backup file');
@@ -53,12 +60,16 @@ export async function play(): Promise<void> {
   if (!new TextDecoder().decode(phone.handedOver.at(-1)?.bytes).includes(CAUSE))
     host.fault('the export lacks the cause');
 
+  await press('Offline profile');
+  await see('Who codes on this device.');
+  await back();
+
   await press('Check the coding tools');
   await press('Run engine check');
   await press('Run SmartVA check');
   await see('SmartVA check: passed');
   if (/FAILED/.test(screenText())) host.fault(`a check of the engines failed: ${screenText()}`);
-  back();
+  await back();
 
   await press('User guide');
   await press(/^Try DORIS/);

@@ -1,11 +1,12 @@
 // A supervisor edits a registered death and opens an interview to correct it.
 import { PRACTICE } from '../../../practice-server/accounts';
-import { fill, press, pressOnCard, see } from '../device/finger';
+import { back, fill, press, pressOnCard, see } from '../device/finger';
 import { signIn } from '../steps';
 
 const { supervised, projects } = PRACTICE;
 
-const openCase = (deceased: string) => pressOnCard(/^supervision-case-/, deceased, 'View details');
+const CARD = /^supervision-case-/;
+const openCase = (deceased: string) => pressOnCard(CARD, deceased, 'View details');
 
 export async function play(): Promise<void> {
   await signIn(PRACTICE.supervisor, projects.tree.name);
@@ -15,6 +16,11 @@ export async function play(): Promise<void> {
   await press('Save');
   await see('Last edited by');
   await press(/^Total in scope/);
+  await pressOnCard(CARD, supervised.overdue, 'Mark duplicate');
+  await pressOnCard(CARD, supervised.overdue, 'Close');
+  await openCase(supervised.twoInterviews);
+  await see('Other complete interviews');
+  await back();
   await openCase(supervised.submitted);
   await press('Edit interview');
   await see(/Section \d+ of/);
