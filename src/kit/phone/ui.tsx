@@ -65,6 +65,8 @@ export interface ScreenProps {
   footer?: ReactNode;
   /** Stands above the title and scrolls with it; left out on a screen that does not scroll. */
   lead?: ReactNode;
+  /** It has no control by which a keyboard could scroll it, so it takes the focus itself. */
+  textOnly?: boolean | undefined;
   /** "immersive": nothing but the children and the footer. */
   variant?: 'standard' | 'immersive' | undefined;
   wide?: boolean | undefined;
@@ -86,6 +88,7 @@ export function Screen({
   headerAction,
   footer,
   lead,
+  textOnly = false,
   variant = 'standard',
   wide = false,
   maxWidth,
@@ -125,6 +128,7 @@ export function Screen({
     <ScrollView
       ref={scrollRef}
       {...scrollEvents}
+      {...(textOnly && { role: 'group', tabIndex: 0 })}
       style={[ui.mainScroll, page]}
       automaticallyAdjustKeyboardInsets
       keyboardDismissMode={keyboardDismissMode}

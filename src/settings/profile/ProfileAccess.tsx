@@ -132,7 +132,7 @@ function CodingTools() {
 export function ProfileAccess() {
   const { available, shown, loading, reload } = useProfileAccess();
   return (
-    <Screen title={t('profileAccessTitle')}>
+    <Screen title={t('profileAccessTitle')} textOnly>
       {!available && <Notice tone="warning">{t('profileAccessSignInRequired')}</Notice>}
       {available && !shown && <FieldHint>{t(loading ? 'profileAccessLoading' : 'profileAccessUnavailable')}</FieldHint>}
       {available && !shown && !loading && <Button kind="secondary" label={t('retry')} onPress={() => void reload()} />}

@@ -82,7 +82,7 @@ export function ResultRow(props: ResultRowProps) {
           style={[sheet.title, !stacked && sheet.grow]}
         >
           <Text style={[sheet.titleText, { color: t.foreground }]}>
-            <Text style={[sheet.code, { color: t.mutedForeground }]}>{code} — </Text>
+            <Text style={[sheet.code, { color: staged ? t.foreground : t.mutedForeground }]}>{code} — </Text>
             {title}
           </Text>
         </Touchable>
