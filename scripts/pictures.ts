@@ -12,6 +12,8 @@ const README: Readonly<Record<string, string>> = {
   'worklist-interviews': 'interviews',
   'standalone-consent': 'consent',
   'standalone-form-respondent': 'questionnaire',
+  'coder-workspace': 'workspace',
+  'coder-certificate': 'certificate',
 };
 
 /** By then what slides in or fades has arrived, and new colours are drawn. */

@@ -11,6 +11,23 @@ const NOT_ASKED = [
   'region',
 ];
 
+/** The only texts that may be wider than their place. */
+const SHORTENED = [
+  // A tap shows the whole: a folded question, the coder's cause, the id of the phone.
+  /^\(Id10023_b\) /,
+  /^Coder's cause of death: /,
+  /^[\da-f-]{36}$/,
+  // The supervisor's states lie in a strip that scrolls sideways.
+  /^((In progress|Paused|Submitted) \(\d+\)|Visit notes)$/,
+  // The header has one line; the row that led here said the whole title. The roles stand in full in the profile.
+  /^(Profile and project access|Open-source licences|Interviewer · Death reporter)$/,
+];
+
+function isShortenedOnPurpose(flaw: string): boolean {
+  const [, text] = /^(?:cut off|off the screen): (.*)$/.exec(flaw) ?? [];
+  return text !== undefined && SHORTENED.some((known) => known.test(text));
+}
+
 /** Beside the usual one, in which every stop is examined in full. */
 const PALETTES = [
   { colorScheme: 'dark', highContrast: false },
@@ -19,7 +36,8 @@ const PALETTES = [
 ] as const;
 
 async function examine(page: Page, { colorScheme, highContrast }: (typeof PALETTES)[number]): Promise<string[]> {
-  const found = [...(await breaches(page, { without: NOT_ASKED })), ...(await flaws(page))];
+  const found = await breaches(page, { without: NOT_ASKED });
+  found.push(...(await flaws(page)).filter((flaw) => !isShortenedOnPurpose(flaw)));
   if ((await page.getAttribute('html', 'lang')) !== 'en') found.push('the page says another language');
   if ((await page.title()) !== 'Tamsel') found.push(`the page is called "${await page.title()}"`);
   await page.emulateMedia({ colorScheme });
