@@ -124,7 +124,7 @@ function Drawer({ screen, entry, onClose }: GuideProps & { onClose: () => void }
               {entry.title}
             </Text>
           </View>
-          <ScrollView tabIndex={0} contentContainerStyle={sheet.body}>
+          <ScrollView role="group" aria-label={entry.title} tabIndex={0} contentContainerStyle={sheet.body}>
             <Text style={styles.text}>{entry.summary}</Text>
             <Points points={entry.bullets} mark="•" />
             {entry.sections.length > 0 && (
