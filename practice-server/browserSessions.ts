@@ -15,16 +15,16 @@ const loginPage = (next: string, error: string, identifier = '') =>
     'Sign in',
     `<form method="post" action="/vaauth/valogin">
 <input type="hidden" name="next" value="${escapeHtml(next)}">
-<label>E-mail address <input name="identifier" value="${escapeHtml(identifier)}" autocomplete="username" list="accounts" required autofocus></label>
+<label>E-mail address <input name="identifier" value="${escapeHtml(identifier)}" autocomplete="username" list="accounts" required${identifier ? '' : ' autofocus'}></label>
 <datalist id="accounts">${Object.values(PRACTICE)
       .flatMap((person) => (typeof person === 'object' && 'email' in person ? [person] : []))
       .map(({ email, name }) => `<option value="${email}">${escapeHtml(name)}</option>`)
       .join('')}</datalist>
-<label>Password <input name="password" type="password" autocomplete="current-password" required></label>
+<label>Password <input name="password" type="password" autocomplete="current-password" required${identifier ? ' autofocus' : ''}></label>
 ${error && `<p class="wrong" role="alert">${escapeHtml(error)}</p>`}
 <button>Sign in</button>
 </form>
-<p>Practice accounts have the password <code>${PRACTICE.password}</code>.</p>`,
+<p>Practice accounts have the password <code>${PRACTICE.password}</code>. <a href="/">All roles and accounts</a></p>`,
   );
 
 const termsPage = (csrf: string) =>
@@ -58,10 +58,11 @@ export const addBrowserSessions: Routes = (app, practice) => {
   app.get('/vaauth/valogin', (c) => c.html(loginPage(safePath(c.req.query('next')), '', c.req.query('as'))));
   app.post('/vaauth/valogin', async (c) => {
     const form = await c.req.formData();
-    const user = findUser(practice, 'project', String(form.get('identifier')));
+    const identifier = String(form.get('identifier') ?? '');
+    const user = findUser(practice, 'project', identifier);
     const next = safePath(form.get('next'));
     if (!user || user.deactivated || !isPassword(String(form.get('password')), user.password)) {
-      return c.html(loginPage(next, 'The e-mail address or the password is wrong.'), 401);
+      return c.html(loginPage(next, 'The e-mail address or the password is wrong.', identifier), 401);
     }
     user.revoked = false;
     cookie(c, startSession(practice, user, null).tokens.access_token);

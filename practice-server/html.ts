@@ -13,8 +13,10 @@ const STYLE = `
   label { display: block; margin: .8rem 0; } input, select, button { font: inherit; padding: .45rem .6rem; }
   input:not([type=checkbox]), select { display: block; width: 100%; box-sizing: border-box; }
   button { cursor: pointer; } img { width: 15rem; max-width: 100%; background: #fff; image-rendering: pixelated; }
+  body:has(.roles) { max-width: 62rem; } .roles :is(td, th) { vertical-align: middle; } .roles code { font-size: .9em; }
+  @media (max-width: 40rem) { .roles :is(td, th) { display: block; padding: .15rem 0; text-align: left; } .roles tr { display: block; padding: .5rem 0; } }
   .ways { text-align: right; } .ways a { display: inline-block; margin: .15rem 0; padding: .25rem .7rem; border-radius: .5rem; text-decoration: none;
-    background: light-dark(#1f4d60, #6fb6d6); color: light-dark(#fff, #0f1418); } @media (min-width: 40rem) { .ways { white-space: nowrap; } }
+    background: light-dark(#1f4d60, #6fb6d6); color: light-dark(#fff, #0f1418); } @media (min-width: 40rem) { .ways, .roles :is(th, code) { white-space: nowrap; } }
   summary { cursor: pointer; }
   figure { margin: 0; } .row { display: flex; flex-wrap: wrap; gap: 2rem; } .wrong { color: light-dark(#a4161a, #ff8a80); }`;
 

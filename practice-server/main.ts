@@ -10,7 +10,8 @@ const root = process.cwd();
 const server = createPracticeServer({
   log: (line) => console.log(line),
   staticDirs: { phone: PHONE_DIR ?? join(root, 'dist-preview'), app: APP_DIR ?? join(root, 'dist-web') },
-  ...(DEATHS && { deaths: Number(DEATHS) }),
+  // With fewer than 100, no project has enough coded deaths for the statistics to name causes.
+  deaths: Number(DEATHS || 100),
   ...(STATE_FILE && { stateFile: STATE_FILE }),
 });
 

@@ -8,7 +8,7 @@ import { type App, bodyOf, newSecret, notify, type Practice, Refused } from './p
 // Pages and controls for the person or the test that practises. Only this machine reaches the server.
 
 const WHO: [keyof typeof PRACTICE, string][] = [
-  ['interviewer', 'interviews and registers deaths; some are under way'],
+  ['interviewer', 'interviews and registers deaths; has begun some interviews in the browser'],
   ['colleague', 'works in the same project'],
   ['severalProjects', 'has three projects, one with a tree of units'],
   ['deviceLimit', 'is signed in on three phones already'],
@@ -71,8 +71,8 @@ ${accounts()
 </table>
 </details>
 <h2>Start over</h2>
-<p>Forgets everything that was sent, and every phone.</p>
-<button data-deaths="40">With 40 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
+<p>Forgets everything that was sent, and every phone, as a restart of the server does. Erase the preview's phone too.</p>
+<button data-deaths="100">With 100 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
 <output></output>
 <script type="module">
 for (const button of document.querySelectorAll('button')) {

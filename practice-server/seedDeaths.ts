@@ -1,5 +1,7 @@
+import { type AnswerMap, createWhoVaInitialDataFromPrefill, type WhoVaPrefill } from '@corvelle/quellform/surface';
 import { DAY_MS } from '../src/lib/dates';
 import { PRACTICE } from './accounts';
+import { prefillOf } from './intake/cases';
 import type { Practice } from './practice';
 import { type Fate, seedDirectInterviews, seedLife } from './seeds/coding';
 import {
@@ -16,7 +18,7 @@ import {
   seedWholeInterview,
 } from './seeds/interviews';
 import { STORIES } from './seeds/stories';
-import type { Death, DeathState, Place } from './state';
+import type { Death, DeathState, Place, User } from './state';
 
 // The made-up deaths, one or more in every state, and the interviews that go with them.
 
@@ -121,15 +123,31 @@ function interviewerOf({ project_id, registered_by }: Death, number: number): st
   return (number % 2 ? PRACTICE.colleague : PRACTICE.interviewer).userId;
 }
 
+/** As far as the page about the deceased, with all that the interview knew from the start. */
+function firstAnswers(record: Death, interviewer: User, number: number): AnswerMap {
+  const { answers, lockedQuestionNames: _, ...known } = prefillOf(record, interviewer);
+  return {
+    ...createWhoVaInitialDataFromPrefill(known as WhoVaPrefill),
+    ...answers,
+    Id10010a: 34,
+    Id10010b: 'female',
+    language: 'en',
+    Id10004: 'dry',
+    Id10007a: number % 2 ? 'female' : 'male',
+    Id10008: 'family_member',
+    Id10009: 'yes',
+    Id10013: 'yes',
+  };
+}
+
 function seedInterviewOf(practice: Practice, record: Death, number: number): void {
   const { state, fields, project_id, site_id, org_unit_id, death_id, unique_id, updated_at: at } = record;
   const user_id = interviewerOf(record, number);
   const visit = { number, project_id, site_id, org_unit_id, death_id, unique_id, user_id, at };
-  const [Id10017, Id10018] = (fields.deceased_name ?? '').split(' ');
-  const begun = { Id10013: 'yes', Id10017, Id10018, Id10019: fields.deceased_sex };
+  const begun = () => firstAnswers(record, practice.state.users.get(user_id) as User, number);
   const partial = 'partially_completed';
-  if (state === 'in_progress') seedDraft(practice, visit, begun);
-  if (state === 'paused') seedInterview(practice, visit, { ...begun, interview_outcome: partial }, partial);
+  if (state === 'in_progress') seedDraft(practice, visit, begun());
+  if (state === 'paused') seedInterview(practice, visit, { ...begun(), interview_outcome: partial }, partial);
   if (state === 'refused')
     seedInterview(practice, visit, { Id10013: 'no', refusal_sex: fields.deceased_sex }, 'refused');
   if (!WHOLE.includes(state)) return;
