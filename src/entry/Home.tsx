@@ -1,5 +1,5 @@
 /** The profiles on this phone, each with its next step. */
-import { Redirect, useRouter } from 'expo-router';
+import { Redirect } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
@@ -8,6 +8,7 @@ import { Button, TextLink } from '../kit/phone/phoneControls';
 import { Card, ListRow, SeparatedRows } from '../kit/phone/phoneLists';
 import { FullSpinner } from '../kit/phone/stateViews';
 import { Screen, useUiStyles } from '../kit/phone/ui';
+import { usePush } from '../kit/usePush';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { homeRoute } from '../shell/navigation';
@@ -17,7 +18,7 @@ import { projectLine } from './projectLine';
 
 export function Home() {
   const { ready, device, accounts, slot, switchSlot } = useAppState();
-  const router = useRouter();
+  const push = usePush();
   const styles = useUiStyles();
   const strandedInDemo = ready && slot === 'demo' && !device;
   const leaving = useRef(false);
@@ -47,11 +48,11 @@ export function Home() {
         </Card>
       )}
       {device ? (
-        <Button label={t('addInterviewer')} onPress={() => router.push('/sign-in')} />
+        <Button label={t('addInterviewer')} onPress={() => push('/sign-in')} />
       ) : (
-        <Button label={t('standaloneEnrol')} onPress={() => router.push('/enrol')} />
+        <Button label={t('standaloneEnrol')} onPress={() => push('/enrol')} />
       )}
-      <TextLink label={t('settings')} onPress={() => router.push({ pathname: '/settings', params: settingsOf })} />
+      <TextLink label={t('settings')} onPress={() => push({ pathname: '/settings', params: settingsOf })} />
     </Screen>
   );
 }
@@ -73,12 +74,12 @@ interface ProfileRowProps {
 
 export function ProfileRow({ account, enrolled, marked = false }: ProfileRowProps) {
   const { user_id: userId, signed_out: signedOut } = account;
-  const router = useRouter();
+  const push = usePush();
   const open = isUnlocked(userId);
   const unsent = useUnsentCount(userId, enrolled && account.standalone === true && open);
   const signInAgain = account.needs_sign_in && !signedOut;
   const go = (pathname: '/sign-in' | '/unlock' | ReturnType<typeof homeRoute>) =>
-    router.push({ pathname, params: { userId } });
+    push({ pathname, params: { userId } });
   const state = t(stateKey(account, open));
   const count = unsent ? t('syncUnsentScoped', { count: unsent }) : undefined;
   const kind = marked && account.standalone && t('profileStandalone');

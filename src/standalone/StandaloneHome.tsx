@@ -1,5 +1,5 @@
 /** The home of a standalone account: its interviews on this phone, and what they depend on. */
-import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
+import { Redirect, useLocalSearchParams } from 'expo-router';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
@@ -8,6 +8,7 @@ import { Button } from '../kit/phone/phoneControls';
 import { Card, Notice } from '../kit/phone/phoneLists';
 import { Row, Screen, useUiStyles } from '../kit/phone/ui';
 import { spacing, useTheme } from '../kit/theme/theme';
+import { usePush } from '../kit/usePush';
 import { formatWhen } from '../language/dateText';
 import { t } from '../language/i18n';
 import { randomUUID } from '../platform/crypto';
@@ -49,7 +50,7 @@ const oldestStart = (records: readonly StandaloneRecord[]): string | null =>
 
 function Records({ userId, name, listOnly }: { userId: string; name: string; listOnly: boolean }) {
   const { lockNow } = useAppState();
-  const router = useRouter();
+  const push = usePush();
   const styles = useUiStyles();
   const { ui } = useTheme();
   const home = useStandaloneHome(userId);
@@ -57,11 +58,11 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
   const title = t(listOnly ? 'tabInterviews' : 'standaloneHomeTitle');
 
   const openInterview = (draftId: string) =>
-    router.push({
+    push({
       pathname: '/form',
       params: { userId, draftId, projectId: standaloneProjectId(userId), siteId: STANDALONE_SITE_ID },
     });
-  const openSettings = () => router.push({ pathname: '/settings', params: { userId } });
+  const openSettings = () => push({ pathname: '/settings', params: { userId } });
 
   if (!records) {
     return (
@@ -106,7 +107,7 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
               <Notice tone="error">{standaloneProfileMissingText(missing)}</Notice>
               <Button
                 label={t('standaloneProfileComplete')}
-                onPress={() => router.push({ pathname: '/offline-profile', params: { userId } })}
+                onPress={() => push({ pathname: '/offline-profile', params: { userId } })}
               />
             </Card>
           )}
@@ -137,7 +138,7 @@ function Records({ userId, name, listOnly }: { userId: string; name: string; lis
           now={now}
           onOpen={() =>
             record.completed
-              ? router.push({ pathname: '/offline-coding', params: { userId, caseId: record.id } })
+              ? push({ pathname: '/offline-coding', params: { userId, caseId: record.id } })
               : openInterview(record.id)
           }
           onSendAgain={() => void home.sendAgain(record.id).catch(() => {})}

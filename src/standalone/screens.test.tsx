@@ -1,4 +1,4 @@
-import { act, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router, useGlobalSearchParams, usePathname } from 'expo-router';
 import { build, resetBuild } from '../platform/build.node';
@@ -65,6 +65,21 @@ test('standalone mode starts with the whole profile, and leads to the PIN', asyn
   }
   await press('Create standalone account');
   await screen.findByText(/^\/unlock .*"userId":"standalone-/);
+});
+
+test('a double tap begins one interview, and the next can begin as soon as that is left', async () => {
+  const { user_id: userId } = await setUpStandaloneAccount(profile);
+  await createInterviewerDb(userId, '246810');
+  await openApp(pages, `/standalone?userId=${userId}`);
+  for (const _round of [1, 2]) {
+    const button = await screen.findByRole('button', { name: 'New interview' });
+    await waitFor(() => expect(button.getAttribute('aria-disabled')).not.toBe('true'));
+    fireEvent.click(button);
+    fireEvent.click(button);
+    await screen.findAllByText(/^\/form /);
+    act(() => router.back());
+    await waitFor(() => expect(screen.queryAllByText(/^\/form /)).toEqual([]));
+  }
 });
 
 test('the home shows where each interview stands and opens its next step', async () => {

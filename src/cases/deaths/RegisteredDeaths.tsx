@@ -6,6 +6,7 @@ import { Button } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { OfflineNotice, SkeletonCards, StateView } from '../../kit/phone/stateViews';
 import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
+import { usePush } from '../../kit/usePush';
 import { dateOnly } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { useSignOut } from '../../shell/useSignOut';
@@ -15,6 +16,7 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
   const { userId, projectId } = props;
   const { lockNow, offline } = useAppState();
   const router = useRouter();
+  const push = usePush();
   const styles = useUiStyles();
   const signOut = useSignOut();
   const { account, list } = useRegisteredDeaths(props);
@@ -23,7 +25,7 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
   if (!account) return null;
 
   const register = (params: Record<string, string> = projectId ? { projectId } : {}) =>
-    router.push({ pathname: '/register', params: { userId, ...params } });
+    push({ pathname: '/register', params: { userId, ...params } });
   const edit = ({ death_id, project_id, pageCursor }: ListedDeath) =>
     register({
       deathId: death_id,

@@ -4,6 +4,7 @@ import type { ScrollViewInstance } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { errorText } from '../../kit/errorText';
 import { useShell } from '../../kit/shellContext';
+import { usePush } from '../../kit/usePush';
 import { t } from '../../language/i18n';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { AccountRecord } from '../../model/account';
@@ -37,6 +38,7 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
   const { lockVersion } = useAppState();
   const { recount } = useShell();
   const router = useRouter();
+  const push = usePush();
   const identity = [userId, deathId, clientDeathId].join('|');
   const [shown, setShown] = useState(nothing);
   const [form, setForm] = useState<ActionForm>();
@@ -147,7 +149,7 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
       return;
     }
     const place = shown.found ?? shown.registration;
-    router.push({
+    push({
       pathname: '/form',
       params: {
         userId,
@@ -168,7 +170,7 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
   }
 
   const editRegistration = () =>
-    router.push({ pathname: '/register', params: { userId, clientDeathId: clientDeathId ?? '' } });
+    push({ pathname: '/register', params: { userId, clientDeathId: clientDeathId ?? '' } });
 
   return { scroll, shown, form, setForm, message, busy, actions, openForm, startInterview, editRegistration };
 }

@@ -7,6 +7,7 @@ import { useAccount } from '../../app-state/useAccount';
 import { heldWorklist, holdWorklist } from '../../app-state/worklistCache';
 import { useShell } from '../../kit/shellContext';
 import { useToast } from '../../kit/toasts';
+import { usePush } from '../../kit/usePush';
 import { onLifecycle } from '../../platform/lifecycle';
 import { chainLookup } from '../fields/sitePicker';
 import { interviewCounts } from './interviewList';
@@ -19,6 +20,7 @@ import { createWorklistStore, type WorklistHost } from './worklistStore';
 /** The screen as the store sees it: always the latest one. */
 function useHost(userId: string): WorklistHost {
   const router = useRouter();
+  const push = usePush();
   const toast = useToast();
   const account = useAccount(userId);
   const { device, reload, syncAccount } = useAppState();
@@ -26,7 +28,7 @@ function useHost(userId: string): WorklistHost {
   const host: WorklistHost = {
     account: () => account,
     homeProjectId: () => device?.project_id,
-    open: (pathname, params) => router.push({ pathname, params }),
+    open: (pathname, params) => push({ pathname, params }),
     show: toast.show,
     reload,
     goHome: () => goHome(router),
