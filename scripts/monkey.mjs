@@ -1,13 +1,13 @@
-// `npm run test:monkey [seed] [steps]`: a long monkey test of the phone preview, 3000 steps by default. A seed makes the
-// same choices from the same controls, but a slow machine may show others. An even seed runs without a server. It ends
-// with a list of the screens that it saw. Needs `npm run bundle preview`.
+// `npm run test:monkey [seed] [steps] [role]`: a long monkey test of the phone preview, by default 1000 steps in each role
+// of e2e/phone/monkeyRoles.ts. A seed makes the same choices from the same controls, but a slow machine may show
+// others. Each role ends with a list of the screens that it saw. Needs `npm run bundle preview`.
 import { spawnSync } from 'node:child_process';
 
-const [seed = String(Date.now() % 100_000), steps = '3000'] = process.argv.slice(2);
+const [seed = String(Date.now() % 100_000), steps = '1000', role = ''] = process.argv.slice(2);
 console.log(`seed ${seed}, ${steps} steps`);
 const { status } = spawnSync('npx', ['playwright', 'test', '--project=phone', '--reporter=list', 'phone/monkey.e2e'], {
   stdio: 'inherit',
   shell: process.platform === 'win32',
-  env: { ...process.env, MONKEY_SEED: seed, MONKEY_STEPS: steps },
+  env: { ...process.env, MONKEY_SEED: seed, MONKEY_STEPS: steps, MONKEY_ROLE: role },
 });
 process.exitCode = status ?? 1;

@@ -1,17 +1,20 @@
 // The monkey test: it presses whatever there is, on a phone that loses its network, its clock and its
-// patience. `npm run test:monkey [seed] [steps]` takes a long one; the log names every step, and a seed gives the same choices.
+// patience. `npm run test:monkey [seed] [steps] [role]` takes a long one; steps.log in the test's output
+// folder names every step, and a seed gives the same choices.
+import { appendFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
 import { aimAt, chanceOf, FAILURES, TEXTS } from '../monkeying';
+import { openCauseOfDeath } from './coding';
 import { answerSection, registerDeath } from './interviewing';
 import { createMemory } from './monkeyMemory';
 import { type Control, lookAround, type Sight } from './monkeyMoves';
-import { expect, PIN, setUpStandalone, signIn, test } from './phone';
+import { codeCase, ROLES, type Role } from './monkeyRoles';
+import { expect, PIN, type Practice, test } from './phone';
+import { backUp, PASSPHRASE, restore } from './settings';
 
 const SEED = Number(process.env.MONKEY_SEED ?? 3);
-const STEPS = Number(process.env.MONKEY_STEPS ?? 50);
-/** The account without a server has the interviewer's name: only a colleague signs in beside it. */
-const WITHOUT_SERVER = SEED % 2 === 0;
-const { interviewer, colleague, password } = PRACTICE;
+const { colleague, password } = PRACTICE;
 const MINUTE = 60_000;
 /** A screen may be busy for so long; after that it has left its user alone. */
 const PATIENCE_MS = 20_000;
@@ -20,30 +23,40 @@ const BUSY_MS = 120_000;
 const SETTLING_MS = 5_000;
 /** For what may turn out to have gone meanwhile. */
 const SOON = { timeout: 2_000 };
+/** For a step of a longer piece of work, which something unforeseen may end. */
+const WORK_MS = 5_000;
+const LOADING_MS = 200;
 
 /** What leads to the work and on with it: needed again and again, unlike everything else. */
 const LEADS_ON =
   /^(Next|Resume|Resume (draft|interview)|Start|New interview|Start (an )?interview|Complete|Select all|Respondent agrees|Save and start interview|OK|Not now|Back to Tamsel|.*, (Unl|L)ocked)$/;
 const LEADS_BACK = /^(Back|Cancel|Close|Home|Interviews|Register)$/;
+const LEAVES_WORK = /^(Back|Home|Interviews|Register|Code|Review|Sync)$/;
+/** Out of whatever is open, when no control leads to the role's work. */
+const WAY_OUT = ['Not now', 'Back to Tamsel', '.*, (Unl|L)ocked', 'Close', 'Cancel', 'Home', 'Back'];
 const PASSES_GATE = /^(Set PIN|Unlock|Sign in|Log in and enroll this device)$/;
 const isGate = ({ name, type }: Control) => name === 'PIN' || type === 'password';
+const CONDITIONS = ['pneumonia', 'sugar coma', '1A03', 'stroke', 'BA41', 'fracture', 'XK8G', 'KB24', 'cholera', '(*'];
+const isCodeSearch = (name: string) => /^Search .*(condition|code)|cause( search)?$/.test(name);
 
-function textFor({ name, type }: Control, chance: number): string {
+function textFor({ name, type }: Control, chance: number, { account }: Role): string {
   if (type === 'date') return `${1930 + Math.floor(chance * 97)}-0${1 + Math.floor(chance * 9)}-15`;
-  if (/^(Email|Username)/.test(name)) return (chance < 0.5 && !WITHOUT_SERVER ? interviewer : colleague).email;
+  if (/^(Email|Username)/.test(name)) return (chance < 0.8 && account ? account : colleague).email;
+  if (/passphrase/i.test(name)) return PASSPHRASE;
+  if (isCodeSearch(name)) return CONDITIONS[Math.floor(chance * CONDITIONS.length)] ?? '';
   if (/password/i.test(name)) return password;
   if (name === 'PIN') return PIN;
-  if (/\b(age|how (many|long)|number of)\b/i.test(name)) return String(Math.floor(chance * 90));
+  if (/\b(age|how (many|long)|number of|interval)\b/i.test(name)) return String(Math.floor(chance * 90));
   return TEXTS[Math.floor(chance * TEXTS.length)] ?? '';
 }
 
-test('the monkey finds no crash, no dead end and no lost answer', async ({ page, practice }) => {
-  test.setTimeout(120_000 + STEPS * 3_000);
+async function walk(page: Page, practice: Practice, role: Role, steps: number): Promise<void> {
+  test.setTimeout(120_000 + steps * 3_000);
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(`error in the page: ${error.stack}`));
   let step = 0;
-  const chance = (what: string) => chanceOf(SEED, step, what);
-  const log = (what: string) => process.env.MONKEY_SEED && console.log(`${step} ${what}`);
+  const chance = (what: string) => chanceOf(SEED, test.info().title, step, what);
+  const log = (what: string) => appendFileSync(test.info().outputPath('steps.log'), `${step} ${what}\n`);
 
   /** Does something to the phone, whose page may just be on its way to the next document. */
   const onPhone = <Value>(work: (value: Value) => void, value?: Value) =>
@@ -78,7 +91,7 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
     if (!place) return false;
     const { name, key, kind, type, question } = control;
     uses.set(key, (uses.get(key) ?? 0) + 1);
-    const text = kind === 'field' ? textFor(control, chance(`text ${key}`)) : '';
+    const text = kind === 'field' ? textFor(control, chance(`text ${key}`), role) : '';
     log(text ? `"${text}" into "${name}"` : `press "${name}"`);
     pressed.unshift(name);
     memory.touch(question);
@@ -92,6 +105,7 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
     else if (kind === 'field') {
       await page.keyboard.press('ControlOrMeta+a');
       await page.keyboard.type(text);
+      if (isCodeSearch(name)) await page.keyboard.press('Enter');
     }
     return true;
   }
@@ -132,6 +146,10 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
   async function pressAnything({ controls, screen }: Sight): Promise<void> {
     const visits = screens.get(screen) ?? 0;
     const eagerness = ({ name, key, kind, isFilled, isFrame }: Control) => {
+      if (role.work?.screens.test(screen)) {
+        if (LEAVES_WORK.test(name)) return 0.1;
+        if (role.work.leadsOn?.test(name)) return 2;
+      }
       if (LEADS_ON.test(name) || (name === 'Email' && kind === 'choice' && !isFilled)) return 5;
       if (LEADS_BACK.test(name)) return Math.min(2, 0.3 + visits / 10);
       return ((isFrame ? 0.02 : 1) * (isFilled && kind !== 'action' ? 0.1 : 1)) / (1 + (uses.get(key) ?? 0)) ** 1.5;
@@ -142,27 +160,56 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
     for (const { control, index } of lots) if (await use(control, index)) return;
   }
 
-  page.setDefaultTimeout(PATIENCE_MS);
-  if (WITHOUT_SERVER) await setUpStandalone(page);
-  else await signIn(page, interviewer);
+  /** One step towards the role's work. */
+  async function returnToWork(sight: Sight, way: readonly string[]): Promise<void> {
+    for (const pattern of [...way, ...WAY_OUT]) {
+      const wanted = new RegExp(`^${pattern}$`);
+      const index = sight.controls.findIndex(({ name, isFilled }) => wanted.test(name) && !isFilled);
+      const control = sight.controls[index];
+      if (!control || !(await use(control, index))) continue;
+      // The next screen may have to load before it offers the way on.
+      await page.waitForTimeout(LOADING_MS);
+      return;
+    }
+    await pressAnything(sight);
+  }
 
-  let isOnline = true;
+  /** Does what chance alone would never finish. Something entered before, or asked by the phone, may stand in the way. */
+  async function tryTo(what: string, work: () => Promise<unknown>): Promise<void> {
+    log(what);
+    pressed.unshift(what);
+    page.setDefaultTimeout(WORK_MS);
+    await work().catch(() => log('gives up'));
+    page.setDefaultTimeout(PATIENCE_MS);
+  }
+
+  const shownWhenLocked = ({ isLocked, ofCase }: Sight) => (isLocked ? ofCase.map((part) => `locked: ${part}`) : []);
+  const faults = async (sight: Sight) => [...shownWhenLocked(sight), ...(await memory.losses(sight, pressed))];
+
+  await role.begin(page);
+  page.setDefaultTimeout(PATIENCE_MS);
+
+  let isOnline = !role.isRemote;
   let clockOffset = 0;
-  for (step = 1; step <= STEPS; step++) {
+  for (step = 1; step <= steps; step++) {
     let sight = await look();
-    let lost = await memory.losses(sight, pressed);
+    let lost = await faults(sight);
     // A form is drawn before its answers are read, and a step is done in several writes.
     for (const start = Date.now(); lost.length > 0 && Date.now() - start < SETTLING_MS; ) {
       sight = await look();
-      lost = await memory.losses(sight, pressed);
+      lost = await faults(sight);
     }
     expect([...problems, ...lost], `before step ${step}`).toEqual([]);
     memory.keep(sight);
-    screens.set(sight.screen, (screens.get(sight.screen) ?? 0) + 1);
+    for (const seen of [sight.screen, ...sight.parts]) screens.set(seen, (screens.get(seen) ?? 0) + 1);
     for (const error of sight.errors) errors.add(error);
 
     const happens = (event: string, share: number) => chance(event) < share;
-    if (happens('network', isOnline ? 0.02 : 0.08)) {
+    const chore = Object.entries(role.chores ?? {}).find(([name]) => happens(name, 0.03));
+    const offers = (name: RegExp) => sight.controls.some((control) => name.test(control.name));
+    // The way back into a case is long: who has one is disturbed less often.
+    const isDisturbed = (event: string, share: number) => happens(event, role.work ? share / 2 : share);
+    if (isOnline ? isDisturbed('network', 0.02) : happens('network', role.isRemote ? 0.005 : 0.08)) {
       isOnline = !isOnline;
       log(isOnline ? 'online' : 'offline');
       await set({ network: isOnline ? 'online' : 'offline' });
@@ -170,44 +217,53 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
       clockOffset = clockOffset === 0 ? ([10, 300, -300][Math.floor(chance('offset') * 3)] ?? 0) * MINUTE : 0;
       log(`clock off by ${clockOffset / MINUTE} min`);
       await set({ clockOffset });
-    } else if (happens('server', 0.01)) {
+    } else if (isDisturbed('server', 0.01)) {
       log('the server fails');
       await practice.misbehave({
         path: '/api/*',
         times: 5,
         ...FAILURES[Math.floor(chance('failure') * FAILURES.length)],
       });
+    } else if (happens('engines', 0.005)) {
+      log('the engines stop');
+      await set({ icd11Engine: 'stops-once', smartvaEngine: 'stops-once' });
     } else if (happens('away', 0.015)) {
       log('away and back');
       await onPhone(() => window.phone.background());
+      if (sight.screen.startsWith('/workspace')) await expect(page.getByTestId('case-summary')).toBeHidden();
       await onPhone(() => window.phone.runBackgroundTasks());
       await onPhone(() => window.phone.foreground());
-    } else if (happens('locked', 0.01)) {
+    } else if (isDisturbed('locked', 0.01)) {
       log('away for two minutes');
       await onPhone(() => window.phone.background());
       await set({ clockOffset: clockOffset + 2 * MINUTE });
       await onPhone(() => window.phone.foreground());
       await set({ clockOffset });
-    } else if (happens('back', 0.02)) {
+    } else if (isDisturbed('back', 0.02)) {
       log('back');
       await onPhone(() => window.phone.back());
       // The key may have led out of the app.
       await onPhone(() => window.phone.foreground());
-    } else if (happens('reload', 0.01)) {
+    } else if (isDisturbed('reload', 0.01)) {
       log('reload');
       memory.lookAway();
       await onPhone(() => void setTimeout(() => location.reload()));
     } else if (sight.controls.some(isGate) && happens('gate', 0.7)) await passGate(sight);
+    else if (role.work && !role.work.screens.test(sight.screen) && happens('duty', 0.8))
+      await returnToWork(sight, role.work.way);
+    else if (chore && !sight.section) await tryTo(chore[0], () => chore[1](page));
     else if (sight.section && happens('diligence', 0.1)) await answer(happens('endurance', 0.2) ? 25 : 1);
-    else if (sight.screen.startsWith('/register') && happens('registration', 0.05)) {
-      log('registers a death');
-      page.setDefaultTimeout(SOON.timeout);
-      // Something entered before, or asked by the phone, may stand in the way.
-      await registerDeath(page).catch(() => {});
-      page.setDefaultTimeout(PATIENCE_MS);
-    } else {
+    else if (sight.screen.startsWith('/register') && happens('registration', 0.05))
+      await tryTo('registers a death', () => registerDeath(page));
+    else if (offers(/^Show section names$/) && happens('cause', 0.08) && !sight.parts.includes('doris-panel'))
+      await tryTo('turns to the cause', () => openCauseOfDeath(page));
+    else if (offers(/^Process current certificate$/) && happens('coding', 0.06))
+      await tryTo('codes the case', () => codeCase(page, chance('code'), happens('saving', 0.5)));
+    else if (offers(/^Restore from a backup$/) && happens('backup', 0.03))
+      await tryTo('backs up and restores', async () => restore(page, await backUp(page)));
+    else {
       await pressAnything(sight);
-      if (happens('killed', 0.01)) {
+      if (isDisturbed('killed', 0.01)) {
         log('killed in the middle of it');
         memory.lookAway();
         await onPhone(() => window.phone.restart());
@@ -219,10 +275,17 @@ test('the monkey finds no crash, no dead end and no lost answer', async ({ page,
       [...screens]
         .sort(([, a], [, b]) => b - a)
         .map(([name, count]) => `${count} × ${name}`)
-        .join('\n'),
+        .join(' | '),
     );
     const counts = await Promise.all(['deaths', 'refusals', 'interviews'].map(practice.records));
     console.log('on the server:', counts.map(({ length }) => length).join(' deaths, '));
     console.log(`${screens.size} screens, ${uses.size} controls`, [...errors]);
   }
-});
+}
+
+for (const [name, role] of Object.entries(ROLES)) {
+  const steps = Number(process.env.MONKEY_STEPS ?? role.steps);
+  if (steps === 0 || (process.env.MONKEY_ROLE || name) !== name) continue;
+  test(`the monkey finds no crash, no dead end, no leak and no lost work: ${name}`, ({ page, practice }) =>
+    walk(page, practice, role, steps));
+}

@@ -4,10 +4,13 @@ import type { Answers, Sight, StoredInterview } from './monkeyMoves';
 import type { Practice } from './phone';
 
 /** Pressed shortly before, these end an interview or an account for good. */
-const ENDS_WORK = /^(Yes, delete|Yes, discard|Delete|Discard|Erase|Remove|Sign out|Save refusal)/;
+const ENDS_WORK =
+  /^(Yes, delete|Yes, discard|Delete|Discard|Erase|Remove|Sign out|Save refusal|Replace and restore|Leave anyway)/;
 
 /** Takes the answers of hidden questions away, also when something is still wrong. */
 const ENDS_INTERVIEW = 'Complete';
+
+const SAVES_CODING = /^(Save (Step 1|cause of death|anyway)|codes the case)/;
 
 /** Looks until what was answered is written, on a machine that is busy with other things. */
 const WRITING_LOOKS = 10;
@@ -26,6 +29,8 @@ export function createMemory(practice: Practice) {
   /** When a question of an interview was last answered. */
   const touchedAt = new Map<string, number>();
   const registered = new Map<string, Answers>();
+  /** The cause of each interview that was coded on the phone. */
+  const coded = new Map<string, string>();
   /** Fields may have changed since the last look. */
   let wasRegistering = false;
   let looks = 0;
@@ -94,6 +99,31 @@ export function createMemory(practice: Practice) {
     return found;
   }
 
+  /** A coding stays as it is until another is saved, and leaves the phone only with its interview. */
+  async function lossesOfCodings({ codings }: Sight, pressed: readonly string[]): Promise<string[]> {
+    const found: string[] = [];
+    for (const [key, before] of coded) {
+      const [store = '', id = ''] = key.split(' ');
+      const now = codings[store]?.[id];
+      if (!codings[store] || now === before) continue;
+      if (now) {
+        if (!pressed.slice(0, 4).some((name) => SAVES_CODING.test(name))) found.push(`${id}: ${before} became ${now}`);
+        continue;
+      }
+      const sent = (await practice.records('interviews')).find(({ client_draft_id }) => client_draft_id === id);
+      if (!sent?.coding) found.push(`${id}: its coding ${before} has gone`);
+    }
+    return found;
+  }
+
+  /** What the workspace calls saved is on the server. */
+  async function falseSaves({ savedCause }: Sight): Promise<string[]> {
+    if (!savedCause) return [];
+    const { vaSid, code } = savedCause;
+    const held = (await practice.records('interviews')).find(({ va_sid }) => va_sid === vaSid);
+    return JSON.stringify(held?.work ?? {}).includes(`_cod":"${code}`) ? [] : [`${vaSid}: ${code} is not saved`];
+  }
+
   return {
     async losses(sight: Sight, pressed: readonly string[]): Promise<string[]> {
       if (pressed.slice(0, 4).some((name) => ENDS_WORK.test(name))) {
@@ -101,7 +131,12 @@ export function createMemory(practice: Practice) {
         return [];
       }
       const isEnding = pressed.slice(0, 4).includes(ENDS_INTERVIEW);
-      const found = [...changesOnScreen(sight), ...(await lossesOfDeaths(sight))];
+      const found = [
+        ...changesOnScreen(sight),
+        ...(await lossesOfDeaths(sight)),
+        ...(await lossesOfCodings(sight, pressed)),
+        ...(await falseSaves(sight)),
+      ];
       for (const [key, before] of stored) {
         const [store = '', id = ''] = key.split(' ');
         const interviews = sight.stored[store];
@@ -112,7 +147,7 @@ export function createMemory(practice: Practice) {
       return found;
     },
 
-    keep({ screen, draftId, section, questions, stored: stores, deaths }: Sight): void {
+    keep({ screen, draftId, section, questions, stored: stores, deaths, codings }: Sight): void {
       looks += 1;
       for (const name of Object.keys(questions)) shownIn.set(name, looks);
       open = section === null ? null : draftId;
@@ -124,6 +159,10 @@ export function createMemory(practice: Practice) {
       for (const [store, ofStore] of Object.entries(deaths)) {
         for (const key of registered.keys()) if (key.startsWith(`${store} `)) registered.delete(key);
         for (const [id, fields] of Object.entries(ofStore)) registered.set(`${store} ${id}`, fields);
+      }
+      for (const [store, ofStore] of Object.entries(codings)) {
+        for (const key of coded.keys()) if (key.startsWith(`${store} `)) coded.delete(key);
+        for (const [id, code] of Object.entries(ofStore)) coded.set(`${store} ${id}`, code);
       }
       wasRegistering = isRegistering(screen);
       if (draftId && section !== null) shown.set(draftId, { section, questions: { ...questions } });

@@ -37,6 +37,16 @@ export interface StoredInterview {
 
 export interface Sight {
   screen: string;
+  /** The panels and windows of the screen that show now, by their test ids. */
+  parts: string[];
+  /** No store is open, or the screen asks for a PIN. */
+  isLocked: boolean;
+  /** What shows of a case, also below a layer. */
+  ofCase: string[];
+  /** The cause that the workspace calls saved, with its case on the server. */
+  savedCause: { vaSid: string; code: string } | null;
+  /** The underlying cause of every interview that was coded on the phone, by store and interview. */
+  codings: Record<string, Record<string, string>>;
   controls: Control[];
   /** Nothing to read but the frame around the screen. */
   isBlank: boolean;
@@ -55,6 +65,14 @@ export interface Sight {
   errors: string[];
 }
 
+const MARKS = {
+  parts:
+    /^(case-summary|doris-panel|processing-summary|simple-cod-panel|picker-(body|build|details|hierarchy|related)|icd-details-sheet|image-viewer-image|local-smartva|supervision-(send|detail|notice)|data-action|smartva-engine-check)$/,
+  caseParts: /^(case-summary|image-viewer-image|queue-case-|supervision-(case-|detail)|question-card-)/,
+  /** Names of the deceased, and numbers of cases. */
+  caseWords: /Drishtant|Ramesh|\b[A-Z]{5,6}-\d{4}/,
+};
+
 /** Looks at the uppermost layer; what the last step has changed is drawn by then. */
 export async function lookAround(page: Page): Promise<Sight> {
   const sight = await seeAll(page);
@@ -62,7 +80,7 @@ export async function lookAround(page: Page): Promise<Sight> {
 }
 
 const seeAll = (page: Page): Promise<Sight> =>
-  page.evaluate(async () => {
+  page.evaluate(async ({ parts, caseParts, caseWords }) => {
     await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 30)));
     const layers = [...document.querySelectorAll('.phone-sheet, [role="dialog"][aria-modal="true"]')];
     const layer = layers.at(-1) ?? document.body;
@@ -80,7 +98,9 @@ const seeAll = (page: Page): Promise<Sight> =>
     window.seenControls = controls;
 
     const { pathname } = location;
-    const title = [...layer.querySelectorAll('[role="heading"], h1, h2')].find((heading) => heading.checkVisibility());
+    const title = [...layer.querySelectorAll('[role="heading"], h1, h2')].find(
+      (heading) => heading.checkVisibility() && !/^(Tamsel$|Standalone Mode|Demo Mode)/.test(heading.textContent),
+    );
     const describe = (control: Element): Control => {
       const isPin = control.matches('[data-testid^="pin-box-"]');
       const name = isPin ? 'PIN' : (control.getAttribute('aria-label') ?? control.textContent ?? '').slice(0, 80);
@@ -112,6 +132,7 @@ const seeAll = (page: Page): Promise<Sight> =>
 
     const stored: Sight['stored'] = {};
     const deaths: Sight['deaths'] = {};
+    const codings: Sight['codings'] = {};
     const errors: string[] = [];
     for (const [name, database] of window.phone.database.openDatabases) {
       const rows = await database
@@ -133,6 +154,12 @@ const seeAll = (page: Page): Promise<Sight> =>
         )
         .catch(() => null);
       if (registered) deaths[name] = Object.fromEntries(registered.map(({ id, fields }) => [id, JSON.parse(fields)]));
+      const coded = await database
+        .getAllAsync<{ id: string; code: string }>(
+          'SELECT client_draft_id AS id, ucod_code AS code FROM offline_coding WHERE ucod_code IS NOT NULL',
+        )
+        .catch(() => null);
+      if (coded) codings[name] = Object.fromEntries(coded.map(({ id, code }) => [id, code]));
       const log = await database
         .getAllAsync<{ route: string; what: string }>('SELECT route, what FROM error_log')
         .catch(() => []);
@@ -145,17 +172,32 @@ const seeAll = (page: Page): Promise<Sight> =>
       const isSeen = data.trim() !== '' && !isFrame && parentElement?.checkVisibility({ visibilityProperty: true });
       return isSeen ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP;
     });
+    const shown = [...document.querySelectorAll('[data-testid]')]
+      .filter((part) => part.checkVisibility())
+      .map((part) => part.getAttribute('data-testid') ?? '');
+    const { innerText } = document.body;
+    const query = new URLSearchParams(location.search);
+    const vaSid = query.get('vaSid');
+    const code = /Saved Step 1 choice: (\S+)/.exec(innerText)?.[1];
+    // A case's title is its number; its category says more.
+    const category = document.querySelector('[data-testid="case-summary"] ~ [role="group"]')?.ariaLabel;
+    const place = (layer === document.body && category) || title?.textContent;
     return {
-      screen: `${pathname.replace(/^.*\/app/, '')} ${title?.textContent ?? ''}`.trim(),
+      screen: `${pathname.replace(/^.*\/app/, '')} ${place ?? ''}`.trim(),
+      parts: [...new Set(shown.filter((id) => parts.test(id)))],
+      isLocked: window.phone.database.openDatabases.size === 0 || pathname.endsWith('/unlock'),
+      ofCase: [...shown.filter((id) => caseParts.test(id)), ...(caseWords.exec(innerText) ?? [])],
+      savedCause: vaSid && code ? { vaSid, code } : null,
+      codings,
       controls: controls.map(describe),
       // A picture over the screen has no words.
       isBlank: layer === document.body && texts.nextNode() === null,
       isBusy: layer.querySelector('[role="progressbar"]') !== null,
       section: document.querySelector('[data-testid="section-drawer-toggle"]')?.getAttribute('aria-label') ?? null,
       questions,
-      draftId: new URLSearchParams(location.search).get('draftId'),
+      draftId: query.get('draftId'),
       stored,
       deaths,
       errors,
     };
-  });
+  }, MARKS);
