@@ -18,7 +18,7 @@ const STYLE = `
   .ways { text-align: right; } .ways a { display: inline-block; margin: .15rem 0; padding: .25rem .7rem; border-radius: .5rem; text-decoration: none;
     background: light-dark(#1f4d60, #6fb6d6); color: light-dark(#fff, #0f1418); } @media (min-width: 40rem) { .ways, .roles :is(th, code) { white-space: nowrap; } }
   summary { cursor: pointer; }
-  figure { margin: 0; } .row { display: flex; flex-wrap: wrap; gap: 2rem; } .wrong { color: light-dark(#a4161a, #ff8a80); }`;
+  figure { margin: 0; width: 20rem; max-width: 100%; } figure code { font-size: .8em; user-select: all; } .row { display: flex; flex-wrap: wrap; gap: 2rem; } .wrong { color: light-dark(#a4161a, #ff8a80); }`;
 
 export const page = (title: string, content: string): string => `<!doctype html>
 <html lang="en">

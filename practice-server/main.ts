@@ -10,8 +10,8 @@ const root = process.cwd();
 const server = createPracticeServer({
   log: (line) => console.log(line),
   staticDirs: { phone: PHONE_DIR ?? join(root, 'dist-preview'), app: APP_DIR ?? join(root, 'dist-web') },
-  // With fewer than 100, no project has enough coded deaths for the statistics to name causes.
-  deaths: Number(DEATHS || 100),
+  // The statistics name a cause only from five deaths on: with far fewer deaths, all are "other causes".
+  deaths: Number(DEATHS || 300),
   ...(STATE_FILE && { stateFile: STATE_FILE }),
 });
 

@@ -72,7 +72,7 @@ ${accounts()
 </details>
 <h2>Start over</h2>
 <p>Forgets everything that was sent, and every phone, as a restart of the server does. Erase the preview's phone too.</p>
-<button data-deaths="100">With 100 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
+<button data-deaths="300">With 300 deaths</button> <button data-deaths="1000">With 1,000 deaths</button>
 <output></output>
 <script type="module">
 for (const button of document.querySelectorAll('button')) {
@@ -85,13 +85,13 @@ for (const button of document.querySelectorAll('button')) {
 </script>`,
   );
 
-const codesPage = () =>
+const codesPage = ({ enrolment, signIn }: { enrolment: string; signIn: string }) =>
   page(
     'Codes to scan',
-    `<p>Point a phone at one of them, or take the picture into the phone preview. <a href="/">Back</a></p>
+    `<p>Point a debug build at one of them. For the phone preview, paste the text into its side panel while the camera is open. <a href="/">Back</a></p>
 <div class="row">
-<figure><img src="/practice/codes/enrolment.png" alt="Enrolment code"><figcaption>Enrols a phone</figcaption></figure>
-<figure><img src="/practice/codes/sign-in.png" alt="Sign-in code"><figcaption>Enrols a phone and signs in ${PRACTICE.interviewer.name}, once</figcaption></figure>
+<figure><img src="/practice/codes/enrolment.png" alt="Enrolment code"><figcaption>Enrols a phone<br><code>${escapeHtml(enrolment)}</code></figcaption></figure>
+<figure><img src="/practice/codes/sign-in.png" alt="Sign-in code"><figcaption>Enrols a phone and signs in ${PRACTICE.interviewer.name}, once<br><code>${escapeHtml(signIn)}</code></figcaption></figure>
 </div>`,
   );
 
@@ -149,18 +149,19 @@ export function addPages(app: App, practice: Practice, { rules, reset }: Control
     return found;
   };
   const signInToken = () => {
-    const token = [...practice.state.signInTokens.keys()][0] ?? newSecret();
-    practice.state.signInTokens.set(token, { token, user_id: PRACTICE.interviewer.userId });
+    const { signInTokens } = practice.state;
+    const user_id = PRACTICE.interviewer.userId;
+    const token = [...signInTokens.values()].find((issued) => issued.user_id === user_id)?.token ?? newSecret();
+    signInTokens.set(token, { token, user_id });
     return token;
   };
 
   app.get('/', (c) => c.html(index()));
 
-  app.get('/practice/codes', (c) =>
-    c.req.header('accept')?.includes('text/html')
-      ? c.html(codesPage())
-      : c.json({ enrolment: enrolmentQr(), signIn: signInQr(signInToken()) }),
-  );
+  app.get('/practice/codes', (c) => {
+    const codes = { enrolment: enrolmentQr(), signIn: signInQr(signInToken()) };
+    return c.req.header('accept')?.includes('text/html') ? c.html(codesPage(codes)) : c.json(codes);
+  });
   const picture = (name: string, text: () => string) =>
     app.get(`/practice/codes/${name}.png`, async (c) => {
       const { toBuffer } = await import('qrcode');
