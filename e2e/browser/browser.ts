@@ -17,6 +17,12 @@ export async function signIn(page: Page, { email }: { email: string }, path = '/
   await menu(page).waitFor();
 }
 
+/** Signs in without the server's page, as in another tab. */
+export async function startSession(page: Page, { email }: { email: string }): Promise<void> {
+  const form = { identifier: email, password: PRACTICE.password };
+  await page.request.post('/vaauth/valogin', { form, maxRedirects: 0, timeout: 60_000 });
+}
+
 /** Presses an entry of the menu, also one under "More". */
 export async function openMenuEntry(page: Page, name: string): Promise<void> {
   const entry = (label: string) => menu(page).getByRole('button', { name: label, exact: true });

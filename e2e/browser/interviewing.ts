@@ -15,8 +15,10 @@ export async function fillRegistration(page: Page, name = 'Ramesh Misal'): Promi
   await field(page, 'Name of the deceased').fill(name);
   await page.getByLabel('Date of death', { exact: true }).fill('2026-01-05');
   await press(page, 'Not known');
+  // The message about the missing age, which this press brings up, must not take the press away.
+  await page.getByRole('button', { name: 'Male', exact: true }).click({ position: { x: 20, y: 5 }, delay: 50 });
+  await expect(page.getByRole('button', { name: 'Male', exact: true })).toHaveAttribute('aria-pressed', 'true');
   await field(page, /^Estimated age/).fill('61');
-  await press(page, 'Male');
   await agree(page);
   await field(page, 'Informant name').fill('Sunita Misal');
 }
