@@ -1,5 +1,5 @@
 // What the phone draws over the app: alerts, prompts, pickers. Plain elements, so that the app's own code has no part
-// in them and a tester or a journey can press their buttons.
+// in them and a person or a test can press their buttons.
 
 export interface SheetButton<T> {
   label: string;
@@ -8,7 +8,7 @@ export interface SheetButton<T> {
 }
 
 const css = `
-.phone-sheet { position: fixed; inset: 0; z-index: 1000; display: flex; align-items: center; justify-content: center;
+.phone-sheet { position: fixed; inset: 0; z-index: 10000; display: flex; align-items: center; justify-content: center;
   background: rgb(0 0 0 / .5); font: 16px/1.45 system-ui, sans-serif; }
 .phone-sheet > div { background: #fff; color: #1b1f22; border-radius: 24px; padding: 22px; margin: 24px; max-width: 340px;
   width: 100%; max-height: 85%; overflow: auto; box-sizing: border-box; }
