@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { back, choose, expect, press, setNetwork, test } from './phone';
+import { back, choose, expect, press, setNetwork, signIn, test } from './phone';
 import { openQueue } from './reading';
 
 const { flat, gated } = PRACTICE.projects;
@@ -47,7 +47,10 @@ test('a coder takes a random case, a chosen one and one to recode; the history s
 });
 
 test('a reviewer takes and releases a case, and reads a reviewed one', async ({ page }) => {
-  await openQueue(page, PRACTICE.reviewer, flat.name, 'Review');
+  await signIn(page, PRACTICE.reviewer, flat);
+  await expect(page.getByRole('button', { name: 'VA Review' })).toBeVisible();
+  await expect(page.getByText(/not on this phone/)).toBeHidden();
+  await press(page, 'VA Review');
   await pressFirst(page, 'Review case');
   await expect(page.getByRole('button', { name: /^Coder's cause of death: \w{4}/ })).toBeVisible();
   await releaseCase(page, /^Review case released/);

@@ -1,17 +1,17 @@
 /** Rows that lead into training, supervision and the lists of cases to code, for every screen that offers them. */
-import { useRouter } from 'expo-router';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Text } from 'react-native';
 import { refreshAccessSummary } from '../accounts/accessRefresh';
 import { authedRequest } from '../accounts/authedRequest';
 import { useAppState } from '../app-state/appState';
 import { useIcd11DorisPreference } from '../app-state/icd11Doris';
-import { errorText } from '../kit/errorText';
 import { icons } from '../kit/icons';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
 import { Card, ListRow, SeparatedRows } from '../kit/phone/phoneLists';
 import { useUiStyles } from '../kit/phone/ui';
 import { displayProjectName } from '../kit/projectName';
+import { useAction } from '../kit/useAction';
+import { usePush } from '../kit/usePush';
 import { t } from '../language/i18n';
 import { TRAINING_ROUTES } from '../server/training';
 import { SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE } from './navigation';
@@ -19,7 +19,7 @@ import { SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE } from './navigation';
 export { displayProjectName, SUPERVISION_ROUTE, SUPERVISOR_REVISION_ROUTE };
 
 const useOpen = () => {
-  const { push } = useRouter();
+  const push = usePush();
   return (pathname: string, params: Record<string, string>) => push({ pathname, params });
 };
 
@@ -41,28 +41,20 @@ export function TrainingCodingEntry({ userId }: { userId: string }) {
 export function TrainingOnboarding({ userId }: { userId: string }) {
   const styles = useUiStyles();
   const { reload } = useAppState();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { busy, message, attempt } = useAction();
 
-  async function start(): Promise<void> {
-    setBusy(true);
-    setError('');
-    try {
+  const start = () =>
+    attempt(async () => {
       await authedRequest(userId, '/api/v1/training/me/start', { method: 'POST' });
       await refreshAccessSummary(userId);
       await reload();
-    } catch (failure) {
-      setError(errorText(failure));
-    } finally {
-      setBusy(false);
-    }
-  }
+    });
   return (
     <Card testID="training-onboarding" label={t('trainingMode')}>
       <Text style={styles.text}>{t('trainingPractice')}</Text>
       <Text style={styles.text}>{t('trainingConfidentialCases')}</Text>
       <Text style={styles.text}>{t('trainingConfidentialMedia')}</Text>
-      <ErrorText text={error} />
+      <ErrorText text={message} />
       <Button label={t('trainingStart')} loading={busy} onPress={() => void start()} />
     </Card>
   );
@@ -78,6 +70,15 @@ export function SupervisionEntry({ userId }: { userId: string }) {
         secondary={t('supervisionPhoneHint')}
         onPress={() => open(SUPERVISION_ROUTE, { userId })}
       />
+    </Card>
+  );
+}
+
+export function ReviewEntry({ userId }: { userId: string }) {
+  const open = useOpen();
+  return (
+    <Card grouped>
+      <ListRow icon={icons.review} label={t('navVaReview')} onPress={() => open('/reviewing', { userId })} />
     </Card>
   );
 }

@@ -7,12 +7,13 @@ import { useAccount } from '../../app-state/useAccount';
 import { errorText } from '../../kit/errorText';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
+import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { canUseOfflineCoding, canUseOnlineCoding, isOrvoVariant } from '../../server/variant';
 import { isUnlocked, openInterviewerDb, unsentWorkCount } from '../../store/db/interviewerDb';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
-import { CodingCaseChips, SupervisionEntry, TrainingCodingEntry } from '../entryCards';
+import { CodingCaseChips, ReviewEntry, SupervisionEntry, TrainingCodingEntry } from '../entryCards';
 import { isPending } from './accessGate';
 
 /** Why an account's cases cannot be coded here now. */
@@ -29,7 +30,7 @@ function codingStatus(account: AccountRecord, unlocked: boolean): string {
 function useUnsentWork(userId: string) {
   const { lockVersion, reload } = useAppState();
   const [count, setCount] = useState<number>();
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useAction();
   const [outcome, setOutcome] = useState('');
   const read = useCallback(async () => {
     const found = await unsentWorkCount(userId).catch(() => undefined);
@@ -40,7 +41,6 @@ function useUnsentWork(userId: string) {
   useEffect(() => void read(), [read, lockVersion]);
 
   async function send(): Promise<void> {
-    setBusy(true);
     setOutcome('');
     try {
       const { sent, failed } = await uploadQueuedWork(userId, await openInterviewerDb(userId));
@@ -48,11 +48,9 @@ function useUnsentWork(userId: string) {
     } catch (error) {
       setOutcome(errorText(error));
       await reload().catch(() => {});
-    } finally {
-      setBusy(false);
     }
   }
-  return { count, busy, outcome, send };
+  return { count, busy, outcome, send: () => run(send) };
 }
 
 function UnsentLine({ removed, count }: { removed: boolean; count: number | undefined }) {
@@ -79,6 +77,7 @@ function PendingWorkspace({ account }: { account: AccountRecord }) {
   const working = unlocked && !isPending(account);
   const open = (pathname: string) => router.push({ pathname, params: { userId } });
   const training = working && account.training_coding_access === true;
+  const reviews = working && account.reviewing_access === true;
   return (
     <Screen title={account.name || t('accountsTitle')}>
       <UnsentLine removed={account.access_removed === true} count={count} />
@@ -94,8 +93,9 @@ function PendingWorkspace({ account }: { account: AccountRecord }) {
       {working && canUseOnlineCoding(account) ? (
         <CodingCaseChips userId={userId} canLocal={isOrvoVariant() && canUseOfflineCoding(account)} offline={offline} />
       ) : (
-        !training && <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
+        !training && !reviews && <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
       )}
+      {reviews && <ReviewEntry userId={userId} />}
       <ErrorText text={outcome} />
     </Screen>
   );
