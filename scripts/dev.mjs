@@ -9,6 +9,8 @@ import { connect } from 'node:net';
 import { buildWorkers } from './workers.mjs';
 
 const SERVER_PORT = Number(process.env.PORT ?? 8080);
+/** The practice server itself, behind the first page's proxy. */
+const BEHIND_PORT = SERVER_PORT + 9;
 const WORKERS = 'tmp/dev-workers';
 const FRONT_ENDS = [
   { name: 'Phone preview', port: SERVER_PORT + 10, page: '/phone/', env: { EXPO_PUBLIC_PHONE_PREVIEW: '1' } },
@@ -56,10 +58,21 @@ function proxy(port, metroPort) {
     const built = BUILT_PAGE.exec(pathname);
     if (built)
       outgoing.writeHead(307, { location: `/${(built[1] ?? '').replace(/^\/+/, '')}${search}`, ...HEADERS }).end();
-    else forward(incoming, outgoing, isForMetro(pathname) ? metroPort : SERVER_PORT);
+    else forward(incoming, outgoing, isForMetro(pathname) ? metroPort : BEHIND_PORT);
   })
     .on('upgrade', (incoming, socket, head) => forwardSocket(incoming, socket, head, metroPort))
     .listen(port, '127.0.0.1');
+}
+
+/** The first page's ways in lead to the front ends with hot reload, not to built ones. */
+function frontDoor() {
+  const [preview, browser] = FRONT_ENDS;
+  createServer((incoming, outgoing) => {
+    const { pathname, search } = new URL(incoming.url, 'http://localhost');
+    const frontEnd = /^\/phone\/?$/.test(pathname) ? preview : /^\/app(\/|$)/.test(pathname) && browser;
+    if (frontEnd) outgoing.writeHead(307, { location: `http://localhost:${frontEnd.port}${pathname}${search}` }).end();
+    else forward(incoming, outgoing, BEHIND_PORT);
+  }).listen(SERVER_PORT, '127.0.0.1');
 }
 
 function start(command, args, env, output) {
@@ -70,7 +83,8 @@ function start(command, args, env, output) {
 
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit());
 await buildWorkers(WORKERS);
-start('tsx', ['practice-server/main.ts'], { PORT: String(SERVER_PORT), PHONE_DIR: WORKERS }, 'ignore');
+start('tsx', ['practice-server/main.ts'], { PORT: String(BEHIND_PORT), PHONE_DIR: WORKERS }, 'ignore');
+frontDoor();
 for (const { name, port, page, env } of FRONT_ENDS) {
   const metroPort = port + METRO_PORT_OFFSET;
   // With CI set, Metro would not watch the files.
@@ -79,4 +93,4 @@ for (const { name, port, page, env } of FRONT_ENDS) {
   proxy(port, metroPort);
   console.log(`${name.padEnd(20)}http://localhost:${port}${page}`);
 }
-console.log(`${'Practice server'.padEnd(20)}http://localhost:${SERVER_PORT}/   (accounts and their password)`);
+console.log(`${'Practice server'.padEnd(20)}http://localhost:${SERVER_PORT}/   (a way in for each role)`);
