@@ -28,6 +28,9 @@ function isShortenedOnPurpose(flaw: string): boolean {
   return text !== undefined && SHORTENED.some((known) => known.test(text));
 }
 
+/** Stops for their picture alone: the same page, scrolled elsewhere, is another stop. */
+const ONLY_SCROLLED = ['certificate', 'media', 'withdrawn'];
+
 /** Beside the usual one, in which every stop is examined in full. */
 const PALETTES = [
   { colorScheme: 'dark', highContrast: false },
@@ -61,6 +64,7 @@ for (const [chapter, lead] of Object.entries(chapters)) {
       practice,
       locale: 'en',
       see: async (name) => {
+        if (ONLY_SCROLLED.includes(name)) return;
         await page.waitForTimeout(ARRIVED_MS);
         expect.soft(await examine(page, PALETTES[stops++ % 3] ?? PALETTES[0]), name).toEqual([]);
       },

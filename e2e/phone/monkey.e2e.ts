@@ -26,6 +26,7 @@ const SOON = { timeout: 2_000 };
 /** For a step of a longer piece of work, which something unforeseen may end. */
 const WORK_MS = 5_000;
 const LOADING_MS = 200;
+const COVERED_MS = 500;
 
 /** What leads to the work and on with it: needed again and again, unlike everything else. */
 const LEADS_ON =
@@ -70,6 +71,8 @@ async function walk(page: Page, practice: Practice, role: Role, steps: number): 
   /** What was pressed last, newest first. */
   const pressed: string[] = [];
 
+  let coveredLooks = 0;
+
   const memory = createMemory(practice);
 
   /** Looks until there is something to read and a way on or back. */
@@ -94,6 +97,7 @@ async function walk(page: Page, practice: Practice, role: Role, steps: number): 
     const text = kind === 'field' ? textFor(control, chance(`text ${key}`), role) : '';
     log(text ? `"${text}" into "${name}"` : `press "${name}"`);
     pressed.unshift(name);
+    coveredLooks = 0;
     memory.touch(question);
     await page.touchscreen.tap(place.x, place.y);
     if (type === 'date')
@@ -158,6 +162,9 @@ async function walk(page: Page, practice: Practice, role: Role, steps: number): 
       .map((control, index) => ({ control, index, lot: Math.log(chance(control.key)) / eagerness(control) }))
       .sort((a, b) => b.lot - a.lot);
     for (const { control, index } of lots) if (await use(control, index)) return;
+    // A layer on its way in or out covers everything for a moment.
+    if (++coveredLooks * COVERED_MS > SETTLING_MS) problems.push(`${screen}: every control is covered`);
+    await page.waitForTimeout(COVERED_MS);
   }
 
   /** One step towards the role's work. */
@@ -205,11 +212,15 @@ async function walk(page: Page, practice: Practice, role: Role, steps: number): 
     for (const error of sight.errors) errors.add(error);
 
     const happens = (event: string, share: number) => chance(event) < share;
-    const chore = Object.entries(role.chores ?? {}).find(([name]) => happens(name, 0.03));
+    const chore = Object.entries(role.chores ?? {}).find(([name]) => happens(name, 0.05));
     const offers = (name: RegExp) => sight.controls.some((control) => name.test(control.name));
     // The way back into a case is long: who has one is disturbed less often.
     const isDisturbed = (event: string, share: number) => happens(event, role.work ? share / 2 : share);
-    if (isOnline ? isDisturbed('network', 0.02) : happens('network', role.isRemote ? 0.005 : 0.08)) {
+    if (
+      isOnline
+        ? isDisturbed('network', 0.02)
+        : happens('network', role.isRemote && !sight.screen.startsWith('/sign-in') ? 0.005 : 0.08)
+    ) {
       isOnline = !isOnline;
       log(isOnline ? 'online' : 'offline');
       await set({ network: isOnline ? 'online' : 'offline' });
@@ -251,7 +262,7 @@ async function walk(page: Page, practice: Practice, role: Role, steps: number): 
     } else if (sight.controls.some(isGate) && happens('gate', 0.7)) await passGate(sight);
     else if (role.work && !role.work.screens.test(sight.screen) && happens('duty', 0.8))
       await returnToWork(sight, role.work.way);
-    else if (chore && !sight.section) await tryTo(chore[0], () => chore[1](page));
+    else if (chore && role.choresFrom && offers(role.choresFrom)) await tryTo(chore[0], () => chore[1](page));
     else if (sight.section && happens('diligence', 0.1)) await answer(happens('endurance', 0.2) ? 25 : 1);
     else if (sight.screen.startsWith('/register') && happens('registration', 0.05))
       await tryTo('registers a death', () => registerDeath(page));

@@ -175,6 +175,7 @@ const seeAll = (page: Page): Promise<Sight> =>
     const shown = [...document.querySelectorAll('[data-testid]')]
       .filter((part) => part.checkVisibility())
       .map((part) => part.getAttribute('data-testid') ?? '');
+    // biome-ignore lint/performance/useDomNodeTextContent: only what is drawn counts
     const { innerText } = document.body;
     const query = new URLSearchParams(location.search);
     const vaSid = query.get('vaSid');

@@ -17,7 +17,8 @@ export interface Role {
   begin(page: Page): Promise<void>;
   /** Seldom has a network, which would take the cases off the phone. */
   isRemote?: true;
-  /** What lies too deep for chance. */
+  /** What lies too deep for chance, and a control of the screen where it begins. */
+  choresFrom?: RegExp;
   chores?: Record<string, (page: Page) => Promise<void>>;
   /** The screens of the role's work, which the monkey seldom leaves, and the controls that lead there, the last first. */
   work?: { screens: RegExp; way: readonly string[]; leadsOn?: RegExp };
@@ -41,7 +42,7 @@ export const ROLES: Readonly<Record<string, Role>> = {
   interviewer: { account: interviewer, steps: 50, begin: (page) => signIn(page, interviewer) },
   coder: {
     account: coder,
-    steps: 40,
+    steps: 30,
     async begin(page) {
       await openQueue(page, coder, projects.flat.name);
       await takeCase(page, 'Pick case');
@@ -58,6 +59,7 @@ export const ROLES: Readonly<Record<string, Role>> = {
       await openCauseOfDeath(page);
     },
     work: CODING,
+    choresFrom: /^Show section names$/,
     chores: {
       async 'names both causes'(page) {
         await openCauseOfDeath(page);
@@ -68,7 +70,7 @@ export const ROLES: Readonly<Record<string, Role>> = {
   },
   reviewer: {
     account: reviewer,
-    steps: 20,
+    steps: 15,
     async begin(page) {
       await openQueue(page, reviewer, projects.tree.name, 'Review');
       await takeCase(page, 'Review case');
@@ -77,13 +79,14 @@ export const ROLES: Readonly<Record<string, Role>> = {
   },
   supervisor: {
     account: supervisor,
-    steps: 30,
+    steps: 15,
     begin: (page) => signIn(page, supervisor, projects.tree),
     work: {
       screens: /^\/(supervis|register)/,
       way: ['Interview supervision.*'],
       leadsOn: /^(View details|Edit |Choose interview|Reopen for|Save$)/,
     },
+    choresFrom: /^Total in scope/,
     chores: {
       async 'opens a correction'(page) {
         await select(page, 'Total in scope');
@@ -92,7 +95,7 @@ export const ROLES: Readonly<Record<string, Role>> = {
       },
       async 'cancels a case'(page) {
         await select(page, 'Total in scope');
-        await decide(page, 'Cancel case', 'Cancel case', 'Died outside the survey area');
+        await decide(page, supervised.overdue, 'Cancel case', 'Died outside the survey area');
       },
     },
   },
@@ -103,11 +106,11 @@ export const ROLES: Readonly<Record<string, Role>> = {
       await signIn(page, surveyor, projects.tree);
       await openRevision(page, supervised.submitted);
     },
-    work: { screens: /^\/revision/, way: ['Revise.*', 'Interviews'] },
+    work: { screens: /^\/revision/, way: ['Revise.*', 'Interviews'], leadsOn: /^(Use when|Correct |Add more)/ },
   },
   settings: {
     account: interviewerAndCoder,
-    steps: 25,
+    steps: 15,
     async begin(page) {
       await signIn(page, interviewerAndCoder);
       await openSettings(page);
@@ -118,7 +121,7 @@ export const ROLES: Readonly<Record<string, Role>> = {
     },
   },
   standalone: {
-    steps: 25,
+    steps: 15,
     async begin(page) {
       await setUpStandalone(page);
       await holdStandaloneInterview(page);

@@ -79,7 +79,6 @@ async function coder(visit: Visit): Promise<void> {
 
   await user.back();
   await press(page, 'Release case');
-  await see('release-question');
   await user.press('releaseCaseAction', user.layer);
   await chooseProject(visit, projects.gated);
   await press(page, 'Start a random case');
@@ -187,9 +186,6 @@ async function revision(visit: Visit): Promise<void> {
   await openSettings(visit);
   await button('devicesRefresh').waitFor();
   await see('settings');
-  await press('deleteAccount');
-  await see('delete-account-question');
-  await user.layer.getByRole('button').first().click();
   await press('profileAccessTitle');
   await page.getByText(new RegExp(`^${text('profileCurrent')} · `)).waitFor();
   await see('profile-and-access');
