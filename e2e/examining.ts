@@ -6,23 +6,41 @@ import type { Page } from '@playwright/test';
 export const ARRIVED_MS = 300;
 export const REDRAWN_MS = 150;
 
-/** Where the page breaks axe's rules. */
-export async function breaches(page: Page, rules: { only?: string[]; without?: string[] } = {}): Promise<string[]> {
-  const builder = new AxeBuilder({ page }).setLegacyMode().disableRules(rules.without ?? []);
-  const { violations } = await (rules.only ? builder.withRules(rules.only) : builder).analyze();
-  return violations.flatMap(({ id, nodes }) =>
-    nodes.map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ''}`),
-  );
+interface Rules {
+  only?: string[];
+  without?: string[];
+  /** The names of the controls that tell a screen reader something else than is written on them. */
+  ownWords?: RegExp[];
 }
 
-/** What the rules cannot see: controls without a role, a focus that was left behind, letters that do not fit. */
-export const flaws = (page: Page): Promise<string[]> =>
-  page.evaluate(() => {
+/** Where the page breaks axe's rules. */
+export async function breaches(page: Page, { only, without = [], ownWords = [] }: Rules = {}): Promise<string[]> {
+  const builder = new AxeBuilder({ page }).setLegacyMode().disableRules(without);
+  const { violations } = await (only ? builder.withRules(only) : builder).analyze();
+  const found: string[] = [];
+  for (const { id, nodes } of violations) {
+    for (const { html, any, target } of nodes) {
+      const name = id === 'label-content-name-mismatch' && (await page.getAttribute(String(target), 'aria-label'));
+      if (name && ownWords.some((known) => known.test(name))) continue;
+      found.push(`${id}: ${name || html.slice(0, 200)} ${any[0]?.message ?? ''}`);
+    }
+  }
+  return found;
+}
+
+/**
+ * What the rules cannot see: controls without a role, a focus that was left behind, letters that do not fit. With
+ * `wideContent`, a table or strip may scroll sideways, and a line may end in an ellipsis.
+ */
+export const flaws = (page: Page, { wideContent = false } = {}): Promise<string[]> =>
+  page.evaluate((mayBeWider) => {
     const found: string[] = [];
     /** The blank at the end of a line may hang over. */
     const BLANK = 7;
     const hidden = (element: Element) => element.closest('[aria-hidden="true"], [inert]') !== null;
-    for (const element of document.querySelectorAll('[tabindex="0"]:not([role], button, input, textarea, a)')) {
+    for (const element of document.querySelectorAll(
+      '[tabindex="0"]:not([role], button, input, textarea, a, section[aria-label])',
+    )) {
       if (!hidden(element)) found.push(`no role: ${element.outerHTML.slice(0, 200)}`);
     }
     const layers = document.querySelectorAll('.phone-sheet, [role="dialog"][aria-modal="true"]');
@@ -36,15 +54,22 @@ export const flaws = (page: Page): Promise<string[]> =>
       const range = document.createRange();
       range.selectNodeContents(node);
       const text = range.getBoundingClientRect();
-      if (text.right > innerWidth + 1 || text.left < -1) found.push(`off the screen: ${node.textContent}`);
+      let seen = text;
       for (let box: Element | null = holder; box && box !== document.body; box = box.parentElement) {
-        const { overflowX, overflowY } = getComputedStyle(box);
-        if (overflowX !== 'hidden' && overflowX !== 'clip') continue;
+        const { overflowX, overflowY, textOverflow } = getComputedStyle(box);
+        const holdsMore = mayBeWider && (overflowX === 'auto' || textOverflow === 'ellipsis');
+        if (!holdsMore && overflowX !== 'hidden' && overflowX !== 'clip') continue;
         const frame = box.getBoundingClientRect();
+        const isForScreenReaders = frame.width === 1 || frame.height === 1;
+        if (holdsMore || isForScreenReaders) {
+          seen = isForScreenReaders ? new DOMRect() : frame;
+          break;
+        }
         const cut = text.right > frame.right + BLANK || (overflowY !== 'auto' && text.height > frame.height + 1);
         if (cut) found.push(`cut off: ${node.textContent}`);
         break;
       }
+      if (seen.right > innerWidth + 1 || seen.left < -1) found.push(`off the screen: ${node.textContent}`);
     }
     return found;
-  });
+  }, wideContent);
