@@ -63,7 +63,8 @@ export const lookAround = (page: Page): Promise<Sight> =>
     const texts = document.createTreeWalker(layer, NodeFilter.SHOW_TEXT, (text) => {
       const { data, parentElement } = text as Text;
       const isFrame = parentElement?.closest('nav, h1, style, script, noscript');
-      const isSeen = /\p{L}{3}/u.test(data) && !isFrame && parentElement?.checkVisibility({ visibilityProperty: true });
+      const isSeen =
+        /[\p{L}\p{M}]{3}/u.test(data) && !isFrame && parentElement?.checkVisibility({ visibilityProperty: true });
       return isSeen ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_SKIP;
     });
     const part = dialog
