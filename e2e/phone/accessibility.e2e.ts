@@ -19,7 +19,7 @@ const SHORTENED = [
   /^[\da-f-]{36}$/,
   // The supervisor's states lie in a strip that scrolls sideways.
   /^((In progress|Paused|Submitted) \(\d+\)|Visit notes)$/,
-  // The header has one line; the row that led here said the whole title. The roles stand in full in the profile.
+  // The header's title and a row's value have one line each.
   /^(Profile and project access|Open-source licences|Interviewer · Death reporter)$/,
 ];
 

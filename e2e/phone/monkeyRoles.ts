@@ -38,6 +38,15 @@ async function takeCase(page: Page, button: string): Promise<void> {
   await page.getByTestId('case-summary').waitFor();
 }
 
+/** From any screen with tabs into a case that has not been sent. */
+async function holdLocalCase(page: Page): Promise<void> {
+  await setNetwork(page, 'offline');
+  await registerDeath(page);
+  await completeInterview(page);
+  await openLocalCases(page);
+  await localCase(page, 'Not coded').first().click();
+}
+
 export const ROLES: Readonly<Record<string, Role>> = {
   interviewer: { account: interviewer, steps: 50, begin: (page) => signIn(page, interviewer) },
   coder: {
@@ -141,15 +150,13 @@ export const ROLES: Readonly<Record<string, Role>> = {
     async begin(page) {
       await signIn(page, interviewerAndCoder);
       await page.getByTestId('home-counts').waitFor();
-      await setNetwork(page, 'offline');
-      await registerDeath(page);
-      await completeInterview(page);
-      await openLocalCases(page);
-      await localCase(page, 'Not coded').click();
+      await holdLocalCase(page);
       await codeOnPhone(page);
       await localCase(page, 'Coded').click();
     },
     isRemote: true,
+    choresFrom: /^Local cases$/,
+    chores: { 'holds another interview': holdLocalCase },
     work: { screens: /^\/offline-coding/, way: ['Local cases', 'Code'], leadsOn: IN_CASE },
   },
 };

@@ -12,9 +12,9 @@ export async function openSettings(page: Page): Promise<void> {
 
 /** Takes the file that the share sheet offers. */
 async function takeSharedFile(page: Page): Promise<Buffer> {
-  const download = page.waitForEvent('download');
-  await page.getByRole('alertdialog').getByRole('link').click();
-  const bytes = readFileSync(await (await download).path());
+  const link = page.getByRole('alertdialog').getByRole('link');
+  const [download] = await Promise.all([page.waitForEvent('download'), link.click()]);
+  const bytes = readFileSync(await download.path());
   await press(page, 'Back to Tamsel');
   return bytes;
 }
