@@ -32,9 +32,11 @@ export function QueueHost({ session, mode, training }: QueueHostProps) {
     const { search } = window.location;
     if (!ownsQueueParams(search)) return;
     const step = queueUrlStep(search, view);
+    // "Back" was pressed while this page loaded, and the router is about to replace it.
+    const isLeft = !hasReported.current && new URLSearchParams(search).get('project') !== (params.project ?? null);
     // The first view only completes the address; a later change of project is a step that "back" undoes.
     if (step.push && hasReported.current) router.push({ pathname, params: step.params } as Href);
-    else router.setParams({ tab: undefined, offset: undefined, ...serializeQueueParams(view) });
+    else if (!isLeft) router.setParams({ tab: undefined, offset: undefined, ...serializeQueueParams(view) });
     hasReported.current = true;
   };
   const choosesQueue = training && mode === 'coding' && hasTypedTrainingSession(session.access);
