@@ -2,7 +2,7 @@
 
 import { isRecord } from '../lib/guards';
 import type { AccountRecord, DeviceRecord, EnrolmentReply, SessionReply } from '../model/account';
-import { ApiError, NotInSlotError } from '../model/errors';
+import { ApiError, malformedReply, NotInSlotError } from '../model/errors';
 import { parseAccessSummary } from '../server/accessSummary';
 import { AUTH_API, type JsonObject, requestJson } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
@@ -18,7 +18,7 @@ import {
 } from './accounts';
 import { authedRequest } from './authedRequest';
 import { getOrCreateOrvoDeviceIdentity } from './offlineIdentity';
-import { malformedReply, parseEnrolmentReply, parseSessionReply } from './replies';
+import { parseEnrolmentReply, parseSessionReply } from './replies';
 import { storeEnrolledSession } from './storeSession';
 
 export interface EnrolledProject {

@@ -3,9 +3,7 @@
 import { parseTime } from '../lib/dates';
 import { isRecord, type JsonObject } from '../lib/guards';
 import type { EnrolmentReply, SessionReply, TokenSet } from '../model/account';
-import { ApiError } from '../model/errors';
-
-export const malformedReply = () => new ApiError(200, 'malformed_response');
+import { malformedReply } from '../model/errors';
 
 const fieldsOf = (value: unknown): JsonObject => (isRecord(value) ? value : {});
 

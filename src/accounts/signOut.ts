@@ -2,6 +2,7 @@
 
 import { isRecord } from '../lib/guards';
 import type { DeviceEntry } from '../model/account';
+import { malformedReply } from '../model/errors';
 import { APP_VERSION } from '../platform/appVersion';
 import { AUTH_API, requestJson } from '../server/api';
 import { startPatience } from '../server/network';
@@ -20,7 +21,7 @@ import {
 } from './accounts';
 import { authedRequest, markSignInRequired } from './authedRequest';
 import { postAuth } from './enrolment';
-import { filledText, malformedReply, userIdText } from './replies';
+import { filledText, userIdText } from './replies';
 
 const CURRENT_SESSION = `${AUTH_API}/sessions/current`;
 const MY_DEVICES = '/api/v1/me/devices';

@@ -1,9 +1,9 @@
 // What the phone asks the server about registered deaths right away, as opposed to what it queues.
 import { refreshAccessSummaryForAction } from '../accounts/accessRefresh';
 import { type AuthedRequestOptions, authedRequest } from '../accounts/authedRequest';
-import { malformedReply } from '../accounts/replies';
 import { isRecord, isText } from '../lib/guards';
 import type { AccessSummary, RegisteredDeathPage } from '../model/access';
+import { malformedReply } from '../model/errors';
 import { parseRegisteredDeathPage } from '../server/accessSummary';
 import { INTAKE_API } from '../server/api';
 import { registeredWithoutCase } from '../store/cases/cases';

@@ -1,4 +1,4 @@
-// The error classes that every room recognises by type. The message of each is a snake_case code.
+// The error classes that every layer recognises by type. The message of each is a snake_case code.
 
 /** The server ended the session; `keptUnsent` tells whether unsent work stayed on the phone. */
 export class SessionRevokedError extends Error {
@@ -110,3 +110,6 @@ export const asAbortError = (error: unknown): Error =>
   error instanceof Error && error.name === 'AbortError'
     ? error
     : Object.assign(new Error('The request was aborted.', { cause: error }), { name: 'AbortError' });
+
+/** A reply that arrived but is not what the protocol promises. */
+export const malformedReply = () => new ApiError(200, 'malformed_response');

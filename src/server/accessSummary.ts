@@ -16,14 +16,14 @@ import type {
   RegisteredDeathPage,
   SmartVaTarget,
 } from '../model/access';
-import { ApiError } from '../model/errors';
+import { malformedReply } from '../model/errors';
 
 /** The roles that supervise interviews. */
 export const SUPERVISION_ROLES: readonly string[] = ['interview_supervisor', 'data_manager'];
 
 const MAX_CHANGER_NAME = 128;
 
-const checks = createChecks(() => new ApiError(200, 'malformed_response'));
+const checks = createChecks(malformedReply);
 const { string: text, boolean: flag, number, record, oneOf, listOf, optional, nullable: orNull, where, guard } = checks;
 // The summary is stored as it came, with members that only later versions read.
 const shape = checks.openShape;

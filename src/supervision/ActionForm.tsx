@@ -5,7 +5,7 @@ import { ErrorText } from '../kit/phone/phoneControls';
 import { useUiStyles } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 import { useLoad } from '../lib/useLoad';
-import { ApiError } from '../model/errors';
+import { malformedReply } from '../model/errors';
 import * as api from './supervisionApi';
 import {
   FormBox,
@@ -60,7 +60,7 @@ export function ActionForm({ host, row, form, label, onDone, onClose }: ActionFo
       cancel: () => api.cancelCase(request, deathId, reason),
       reopen: () => api.reopenCase(request, deathId, reason),
     }[form]();
-    if (!reply?.case) throw new ApiError(200, 'malformed_response');
+    if (!reply?.case) throw malformedReply();
     onDone(t(reply.case.pending_flag ? 'supervisionDuplicateWaiting' : 'supervisionSaved', { unique_id }));
   }
 

@@ -7,7 +7,7 @@ import { Row, useUiStyles } from '../kit/phone/ui';
 import { spacing } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 import { useLoad } from '../lib/useLoad';
-import { ApiError } from '../model/errors';
+import { malformedReply } from '../model/errors';
 import { CaseSummary } from './CaseSummary';
 import { SupervisionActions } from './SupervisionActions';
 import * as api from './supervisionApi';
@@ -31,7 +31,7 @@ export function SupervisionCaseDetail({ host, deathId, onBack, onDone }: Supervi
         api.getCaseDetail(request, deathId),
         api.getPossibleDuplicates(request, deathId),
       ]);
-      if (!detail.case) throw new ApiError(200, 'malformed_response');
+      if (!detail.case) throw malformedReply();
       return { ...detail, duplicates };
     },
     { errorText: (failure) => supervisionErrorText(failure, host.errorText) },

@@ -14,7 +14,7 @@ import {
 import { convertPrecision } from '../../coding/icd11/datePrecision';
 import { isText, type JsonObject } from '../../lib/guards';
 import type { ConsentEnvelope } from '../../model/consent';
-import { ApiError } from '../../model/errors';
+import { malformedReply } from '../../model/errors';
 import type { CaseIdentifierEntry, IdentifierType } from '../../model/identifiers';
 import {
   identifierChanges,
@@ -101,7 +101,7 @@ export function registrationValues(record: unknown): FieldTexts {
   try {
     return without(registrationFieldsFromCase(record), 'identifiers') as FieldTexts;
   } catch {
-    throw new ApiError(200, 'malformed_response');
+    throw malformedReply();
   }
 }
 

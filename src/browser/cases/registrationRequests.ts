@@ -1,7 +1,7 @@
 // What the browser's registration page asks of the server.
 import { createChecks } from '../../lib/check';
 import { isFilledText, type JsonObject } from '../../lib/guards';
-import { ApiError, type CsrfContext } from '../../model/errors';
+import { type CsrfContext, malformedReply } from '../../model/errors';
 import { INTAKE_API, requestClientJson } from '../../server/api';
 import {
   type ClientBootstrap,
@@ -15,7 +15,7 @@ import { type EditedRecord, formOfRecord, type RecordSource, type RegistrationFo
 const DEATHS = `${INTAKE_API}/deaths`;
 const MAX_PAGES = 20;
 
-const is = createChecks(() => new ApiError(200, 'malformed_response'));
+const is = createChecks(malformedReply);
 const createdCase = is.shape({
   death_id: is.guard(isFilledText),
   links: is.lenient(is.shape({ start_interview: is.lenient(is.string) })),

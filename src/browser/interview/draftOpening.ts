@@ -11,7 +11,7 @@ import { isRecord } from '../../lib/guards';
 import type { IntakeContext } from '../../model/access';
 import type { CaseDetail } from '../../model/cases';
 import { type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
-import { ApiError, type CsrfContext } from '../../model/errors';
+import { ApiError, type CsrfContext, malformedReply } from '../../model/errors';
 import { requestRaw } from '../../server/api';
 import {
   type ClientBootstrap,
@@ -106,7 +106,7 @@ export const readFormOptions = (projectId: string, csrf: CsrfContext): Promise<F
 
 export async function readDraft(draftsLink: string, draftId: string, csrf: CsrfContext): Promise<DraftDetail> {
   const reply = await getDraft(draftsLink, draftId, csrf);
-  if (!isRecord(reply?.draft) || !isRecord(reply.envelope)) throw new ApiError(200, 'malformed_response');
+  if (!isRecord(reply?.draft) || !isRecord(reply.envelope)) throw malformedReply();
   return reply as unknown as DraftDetail;
 }
 

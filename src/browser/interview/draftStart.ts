@@ -1,5 +1,5 @@
 import { isFilledText, isRecord } from '../../lib/guards';
-import { ApiError, type CsrfContext } from '../../model/errors';
+import { type CsrfContext, malformedReply } from '../../model/errors';
 import { startDraft } from '../../server/browser/intakeRequests';
 
 export interface DraftPlace {
@@ -13,6 +13,6 @@ export interface DraftPlace {
 export async function startDraftAt(draftsLink: string, place: DraftPlace, csrf: CsrfContext): Promise<string> {
   const { draft } =
     (await startDraft(draftsLink, { ...place, org_unit_id: place.org_unit_id || undefined }, csrf)) ?? {};
-  if (!isRecord(draft) || !isFilledText(draft.draft_id)) throw new ApiError(200, 'malformed_response');
+  if (!isRecord(draft) || !isFilledText(draft.draft_id)) throw malformedReply();
   return draft.draft_id;
 }

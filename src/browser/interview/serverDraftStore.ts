@@ -16,7 +16,7 @@ import {
   type WorkflowTimelineEvent,
   withDefinitionPin,
 } from '../../model/draft';
-import { ApiError, type CsrfContext } from '../../model/errors';
+import { ApiError, type CsrfContext, malformedReply } from '../../model/errors';
 import { readLastChange } from '../../server/accessSummary';
 import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -68,10 +68,9 @@ const FIRST_RETRY_MS = 2000;
 const LONGEST_RETRY_MS = 60_000;
 
 const ignore = () => {};
-const malformed = () => new ApiError(200, 'malformed_response');
 const signedOutError = () => new ApiError(401, ErrorCode.UNAUTHORIZED);
 
-const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformed);
+const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
 const filledText = guard(isFilledText);
 const readReply = openShape({
   draft: shape({ draft_id: string, updated_at: filledText, current_section: lenient(string) }),
@@ -103,7 +102,7 @@ function timelineOf({ workflowTimelineV1, createdAt }: Partial<DraftEnvelope>): 
   try {
     return workflowTimeline(workflowTimelineV1 ?? started);
   } catch {
-    throw malformed();
+    throw malformedReply();
   }
 }
 
@@ -382,7 +381,7 @@ export class ServerDraftStore {
 
   private async read(draftId: string) {
     const reply = readReply(await this.request(draftId, 'GET'), 'reply');
-    if (reply.draft.draft_id !== draftId) throw malformed();
+    if (reply.draft.draft_id !== draftId) throw malformedReply();
     return reply;
   }
 
@@ -478,7 +477,7 @@ export class ServerDraftStore {
         },
       };
       const saved = writeReply(await this.request(draft.id, 'PATCH', body), 'reply').draft;
-      if (saved.draft_id !== this.draftId) throw malformed();
+      if (saved.draft_id !== this.draftId) throw malformedReply();
       this.serverUpdatedAt = saved.updated_at;
       this.baselineMetadata = metadata;
       acknowledge();

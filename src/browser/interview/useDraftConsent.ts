@@ -7,7 +7,7 @@ import { createChecks } from '../../lib/check';
 import { useLoad } from '../../lib/useLoad';
 import type { ConsentEnvelope } from '../../model/consent';
 import type { Answers } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { malformedReply } from '../../model/errors';
 import { requestClientJson } from '../../server/api';
 import { getDraftConsent, postDraftConsent } from '../../server/browser/consentRequests';
 import { submitDraft } from '../../server/browser/intakeRequests';
@@ -18,7 +18,7 @@ import type { OpenInterview } from './interviewLoading';
 import { interviewErrorText } from './interviewTexts';
 import type { DraftSaving } from './useDraftSaving';
 
-const is = createChecks(() => new ApiError(200, 'malformed_response'));
+const is = createChecks(malformedReply);
 const consentStatus = is.shape({
   consent_required: is.boolean,
   decision: is.lenient(is.oneOf('granted', 'refused')),

@@ -2,9 +2,9 @@
 import { demoServerOrigin } from '../../accounts/accountServer';
 import { loadDevice } from '../../accounts/accounts';
 import { enrolDemoDevice, postAuth } from '../../accounts/enrolment';
-import { malformedReply } from '../../accounts/replies';
 import { signIn } from '../../accounts/signIn';
 import type { AccountRecord } from '../../model/account';
+import { malformedReply } from '../../model/errors';
 import { APP_VERSION } from '../../platform/appVersion';
 import { AUTH_API, type JsonObject, requestJson } from '../../server/api';
 import { deviceName } from '../sign-in/deviceName';

@@ -2,7 +2,7 @@
 import { type Checked, createChecks } from '../../lib/check';
 import { isSha256, type JsonObject } from '../../lib/guards';
 import type { DraftEnvelope, InterviewPrefill } from '../../model/draft';
-import { ApiError, type CsrfContext } from '../../model/errors';
+import { type CsrfContext, malformedReply } from '../../model/errors';
 import type { RevisionAcknowledgement, RevisionSnapshot } from '../../model/revision';
 import { INTAKE_API, requestClientJson } from '../api';
 import { acknowledges, REVISION_TIMEOUT_MS, revisionBody, revisionsPath } from '../revisionRequest';
@@ -12,7 +12,7 @@ const MAX_SUBMITTED = 200;
 const ANSWER_KEYS = ['envelope', 'prefill', 'answers_json', 'data'];
 const IDENTITY = ['draft_id', 'project_id', 'site_id', 'va_sid'] as const;
 
-const is = createChecks(() => new ApiError(200, 'malformed_response'));
+const is = createChecks(malformedReply);
 const filled = is.where(is.string, (text) => text.trim() !== '');
 
 const submittedDraft = is.openShape({

@@ -1,10 +1,10 @@
 // What the server lets a user do, in plain labels, kept for when the phone is offline.
-import { malformedReply } from '../../accounts/replies';
 import { type Checked, createChecks, passes } from '../../lib/check';
 import { parseTime } from '../../lib/dates';
 import { isRecord, isSha256, isText } from '../../lib/guards';
 import type { AccessGrant, AccessProject, AccessSummary } from '../../model/access';
 import type { Slot } from '../../model/account';
+import { malformedReply } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import { offlineCodingProjectIds } from '../../server/variant';
 import { accessLabel, SEPARATOR } from './accessLabels';

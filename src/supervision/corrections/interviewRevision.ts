@@ -3,7 +3,7 @@ import { authedRequest } from '../../accounts/authedRequest';
 import { loadFailureMessage } from '../../interview/revision/revisionMessages';
 import { t } from '../../language/i18n';
 import { isRecord, isText } from '../../lib/guards';
-import { ApiError, isSessionEnd } from '../../model/errors';
+import { ApiError, isSessionEnd, malformedReply } from '../../model/errors';
 import type { RevisionRow, RevisionSnapshot, SubmittedDraftSummary } from '../../model/revision';
 import { INTAKE_API } from '../../server/api';
 import { clockOffsetField } from '../../server/phoneClock';
@@ -11,15 +11,13 @@ import { acknowledges, REVISION_TIMEOUT_MS, revisionBody, revisionsPath } from '
 import { validateDetail } from '../../sync/drafts/revisions';
 import { isAccountGate } from '../../sync/upload/uploadErrors';
 
-const malformed = () => new ApiError(200, 'malformed_response');
-
 export async function loadSupervisorDraft(
   userId: string,
   interview: Pick<SubmittedDraftSummary, 'draft_id' | 'va_sid' | 'project_id' | 'site_id'>,
 ): Promise<RevisionRow> {
   const path = `${INTAKE_API}/drafts/${encodeURIComponent(interview.draft_id)}`;
   const { body } = await authedRequest(userId, path, { projectId: interview.project_id });
-  if (!isRecord(body?.draft)) throw malformed();
+  if (!isRecord(body?.draft)) throw malformedReply();
   const { death_id } = body.draft;
   // `validateDetail` compares the ids with those of the reply.
   return validateDetail({ ...interview, death_id: isText(death_id) ? death_id : null, status: 'submitted' }, body);
@@ -37,7 +35,7 @@ export async function sendSupervisorRevision(
     // The retry after a token refresh tells its own time.
     bodyFactory: () => revisionBody(snapshot, clockOffsetField()),
   });
-  if (!acknowledges(body, snapshot)) throw malformed();
+  if (!acknowledges(body, snapshot)) throw malformedReply();
 }
 
 /** The account can do nothing until its user has dealt with it on the home screen. */

@@ -13,7 +13,7 @@ import {
   readDefinitionPin,
   withDefinitionPin,
 } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { ApiError, malformedReply } from '../../model/errors';
 import type { RevisionConfig, RevisionReason, RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
@@ -45,7 +45,7 @@ const isTextOrNull = (value: unknown) => value === null || isText(value);
 const isTimestamp = (value: unknown) => isText(value) && LOOSE_TIMESTAMP.test(value);
 
 function wellFormed(holds: boolean): asserts holds {
-  if (!holds) throw new ApiError(200, 'malformed_response');
+  if (!holds) throw malformedReply();
 }
 
 function submittedSummary(entry: unknown): SubmittedDraftSummary {
