@@ -27,3 +27,12 @@ export const isLocale = (value: unknown): value is string => isText(value) && LO
 /** A time that says where it was taken, by its offset or as UTC. */
 export const isOffsetTimestamp = (value: unknown): value is string =>
   isText(value) && OFFSET_TIMESTAMP.test(value) && !Number.isNaN(parseTime(value));
+
+// Lenient readers: a value of another type counts as missing.
+
+export const textOrNull = (value: unknown): string | null => (isText(value) ? value : null);
+export const textOrEmpty = (value: unknown): string => (isText(value) ? value : '');
+export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** The objects among a list's entries. */
+export const recordsOf = (value: unknown): JsonObject[] => listOrEmpty(value).filter(isRecord);

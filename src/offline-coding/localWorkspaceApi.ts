@@ -6,7 +6,7 @@ import type { CaseApi } from '../coding/workspaceApi';
 import type { OfflineDorisEditor } from '../engines/icd11/offlineDorisEditor';
 import { OfflineAllowabilityError } from '../engines/icd11/underlyingCause';
 import { localDateTimeWithOffset } from '../lib/deviceTime';
-import { isRecord, isText, type JsonObject } from '../lib/guards';
+import { isRecord, isText, type JsonObject, textOrNull } from '../lib/guards';
 import type { AccountRecord } from '../model/account';
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
@@ -44,7 +44,6 @@ export interface CaseHost {
 export const noteKey = (draftId: string): string => META.codingNote + draftId;
 
 const serverOnly = () => Promise.reject(new Error('offline_server_unavailable'));
-const textOrNull = (value: unknown) => (isText(value) ? value : null);
 
 const refusal = (status: number, code: string, error: string, more: JsonObject = { messages: [error] }) =>
   new ApiError(status, code, undefined, undefined, { error, ...more });

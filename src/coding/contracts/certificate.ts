@@ -1,4 +1,4 @@
-import { isRecord, isText, type JsonObject } from '../../lib/guards';
+import { isRecord, recordsOf, textOrEmpty, textOrNull } from '../../lib/guards';
 import { WorkspaceContractError } from './checks';
 
 export interface CertificateCondition {
@@ -33,11 +33,8 @@ export interface CertificateRecord {
   real_id: string | null;
 }
 
-const textOrNull = (value: unknown) => (isText(value) ? value : null);
-const text = (value: unknown) => textOrNull(value) ?? '';
-const records = (value: unknown): JsonObject[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 const conditions = (value: unknown) =>
-  records(value).map((entry) => ({ text: text(entry.text), code: text(entry.code) }));
+  recordsOf(value).map((entry) => ({ text: textOrEmpty(entry.text), code: textOrEmpty(entry.code) }));
 
 /** Only a reply without its two parts fails; any other defect leaves a blank on the form. */
 export function parseCertificate(reply: unknown): CertificateRecord {
@@ -45,18 +42,18 @@ export function parseCertificate(reply: unknown): CertificateRecord {
     throw new WorkspaceContractError('certificate');
   }
   return {
-    project_name: text(reply.project_name),
+    project_name: textOrEmpty(reply.project_name),
     case_id: textOrNull(reply.case_id),
     age: typeof reply.age === 'number' ? reply.age : textOrNull(reply.age),
     sex: textOrNull(reply.sex),
-    date_of_death: text(reply.date_of_death),
-    part1: records(reply.part1).map((line) => ({
+    date_of_death: textOrEmpty(reply.date_of_death),
+    part1: recordsOf(reply.part1).map((line) => ({
       conditions: conditions(line.conditions),
-      interval: text(line.interval),
+      interval: textOrEmpty(line.interval),
     })),
     part2: conditions(reply.part2),
     underlying_cause: textOrNull(reply.underlying_cause),
-    outcome: text(reply.outcome),
+    outcome: textOrEmpty(reply.outcome),
     coded_at: textOrNull(reply.coded_at),
     generated_at: textOrNull(reply.generated_at),
     coded_by: textOrNull(reply.coded_by),

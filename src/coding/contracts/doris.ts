@@ -1,6 +1,6 @@
 // The replies of the ICD-11 term search, the code look-up, and of processing a certificate with DORIS and CoDEdit.
 import type { Check, Checked, JsonRecord } from '../../lib/check';
-import { isFilledText, isRecord, isText } from '../../lib/guards';
+import { isFilledText, isRecord, isText, listOrEmpty } from '../../lib/guards';
 import { checks, filledString, onlyTrue } from './checks';
 
 const { boolean, json, jsonRecord, lenient, listOf, nonNegativeInteger, nullable, nullableString } = checks;
@@ -53,11 +53,9 @@ export interface UcodPart {
   uri: string | null;
 }
 
-const entriesOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-
 /** Never fails: what can't be used is dropped. */
 export const parseUcodParts = (value: unknown): UcodPart[] =>
-  entriesOf(value)
+  listOrEmpty(value)
     .filter(isRecord)
     .flatMap(({ code, title, role, uri }): UcodPart[] =>
       isFilledText(code)
@@ -90,7 +88,7 @@ const processed = shape({
   codedit: engineResult,
   process_token: string,
   ucod_parts: parseUcodParts,
-  who_notes: (value) => entriesOf(value).filter(isText),
+  who_notes: (value) => listOrEmpty(value).filter(isText),
 });
 
 export type DorisEngineResult = Checked<typeof engineResult>;

@@ -1,5 +1,5 @@
 /** The medical certificate of cause of death in the shape that DORIS reads. An unset field is absent. */
-import { isRecord, type JsonObject } from '../../lib/guards';
+import { isRecord, type JsonObject, recordsOf } from '../../lib/guards';
 
 export type DorisCondition = {
   Text: string;
@@ -56,8 +56,6 @@ export type SelectedCause = { code: string; title: string; uri: string; causingC
 export const recordOf = (value: unknown): JsonObject => (isRecord(value) ? value : {});
 
 export const sectionOf = (certificate: unknown, name: SectionName): JsonObject => recordOf(recordOf(certificate)[name]);
-
-const recordsOf = (value: unknown): JsonObject[] => (Array.isArray(value) ? value.filter(isRecord) : []);
 
 export const linesOf = (certificate: unknown) => recordsOf(recordOf(certificate).Part1) as DorisLine[];
 

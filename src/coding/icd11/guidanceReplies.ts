@@ -1,6 +1,6 @@
 /** The replies of the five ICD-11 guidance calls, and their validation. */
 import { createChecks } from '../../lib/check';
-import { isFilledText, isRecord, isText } from '../../lib/guards';
+import { isFilledText, isRecord, isText, textOrEmpty } from '../../lib/guards';
 
 /** A code that the picker lists, shows or stages. Only search results carry every flag. */
 export type PickerItem = {
@@ -79,7 +79,6 @@ const { array, boolean, guard, lenient, nullable, optional, record, shape, strin
 );
 
 const texts = guard((value): value is string[] => Array.isArray(value) && value.every(isText));
-const textOrEmpty = (value: unknown) => (isText(value) ? value : '');
 
 const optionMembers = shape({
   code: string,

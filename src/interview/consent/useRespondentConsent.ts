@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { textOrEmpty } from '../../lib/guards';
 import type { Answers } from '../../model/draft';
 import { CONSENT_QUESTION, refusalAnswers } from '../../store/consent/consentAnswers';
 
@@ -11,8 +12,6 @@ export interface RefusalActions {
   grantWhoConsent: () => unknown;
 }
 
-const textOf = (answer: unknown): string => (typeof answer === 'string' ? answer : '');
-
 /** Where an interview stands between consent and refusal. Shared with the browser front end. */
 export function useRespondentConsent() {
   /** The questionnaire's consent question was answered with "no". */
@@ -24,8 +23,8 @@ export function useRespondentConsent() {
 
   function restoreFrom(answers: Answers | null | undefined): void {
     setWhoRefused(answers?.[CONSENT_QUESTION] === 'no');
-    setRefusalAge(textOf(answers?.refusal_age_group));
-    setRefusalSex(textOf(answers?.refusal_sex));
+    setRefusalAge(textOrEmpty(answers?.refusal_age_group));
+    setRefusalSex(textOrEmpty(answers?.refusal_sex));
   }
 
   const refusalHandlers = ({ consentRefused, saveRefusal, reopenConsent }: RefusalActions) => ({

@@ -3,7 +3,7 @@
  * server is asked first, the public list of releases after it. Also asks whether the server speaks this app's protocol.
  */
 import { getUiPreference, setUiPreference } from '../../kit/theme/displayPreferences';
-import { isRecord } from '../../lib/guards';
+import { isRecord, recordsOf, textOrEmpty } from '../../lib/guards';
 import { APP_VERSION } from '../../platform/appVersion';
 import { nativeModule } from '../../platform/build';
 import { httpFetch } from '../../platform/http';
@@ -72,19 +72,16 @@ async function fromServer(server: string): Promise<Release> {
   return { version, url };
 }
 
-const records = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : []);
-const text = (value: unknown) => (typeof value === 'string' ? value : '');
-
 /** The newest release in the public list that has a package for this phone and build. */
 export function newestRelease(list: unknown, family: ProcessorFamily, orvo: boolean): Release | undefined {
   const fits = new RegExp(orvo ? `orvo.*${family}.*\\.apk$` : `^(?!.*orvo).*${family}.*\\.apk$`, 'i');
   let best: (Release & { rank: number }) | undefined;
-  for (const release of records(list)) {
-    const version = RELEASE_TAG[orvo ? 'orvo' : 'normal'].exec(text(release.tag_name))?.[1];
+  for (const release of recordsOf(list)) {
+    const version = RELEASE_TAG[orvo ? 'orvo' : 'normal'].exec(textOrEmpty(release.tag_name))?.[1];
     if (!version || release.draft === true || (!orvo && release.prerelease === true)) continue;
     const rank = (versionCode(version) ?? 0) * 100 + buildNumber(version);
-    const asset = records(release.assets).find(({ name }) => fits.test(text(name)));
-    const url = text(asset?.browser_download_url);
+    const asset = recordsOf(release.assets).find(({ name }) => fits.test(textOrEmpty(name)));
+    const url = textOrEmpty(asset?.browser_download_url);
     if (url && (!best || rank > best.rank)) best = { version, url, rank };
   }
   return best && { version: best.version, url: best.url };

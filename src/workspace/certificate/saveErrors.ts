@@ -3,13 +3,11 @@ import { type DorisProcessReply, parseDorisProcess } from '../../coding/contract
 import { recordOf } from '../../coding/icd11/certificate';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
-import { isFilledText, isText } from '../../lib/guards';
+import { isFilledText, isText, listOrEmpty } from '../../lib/guards';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { WHO_UNAVAILABLE } from '../icd-picker/pickerErrors';
 import type { AgeQuestion } from './editorState';
-
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
 const payloadOf = (error: unknown, status: number, code: string) =>
   error instanceof ApiError && error.status === status && error.code === code ? recordOf(error.payload) : undefined;
@@ -19,12 +17,12 @@ const referenceOf = (error: unknown): string[] => errorText(error).split('\n').s
 export function makeSaveError(error: unknown): string {
   if (!(error instanceof ApiError) || !error.payload) return errorText(error);
   const { messages, blocked_by } = error.payload;
-  const reasons = [...listOf(messages), ...listOf(blocked_by)].filter(isText);
+  const reasons = [...listOrEmpty(messages), ...listOrEmpty(blocked_by)].filter(isText);
   if (reasons.length > 0) return reasons.join(' ');
   const { code, message, fields } = recordOf(error.payload.error);
   if (code === 'WHO_API_UNAVAILABLE') return [WHO_UNAVAILABLE, ...referenceOf(error)].join('\n');
   if (error.status !== 422 || !isFilledText(message)) return errorText(error);
-  const named = listOf(fields)
+  const named = listOrEmpty(fields)
     .map(recordOf)
     .map((field) => `${field.path} — ${field.message}`);
   return [named.length > 0 ? `${message} Check: ${named.join('; ')}` : message, ...referenceOf(error)].join('\n');

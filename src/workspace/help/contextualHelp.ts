@@ -1,5 +1,5 @@
 // The server's texts for a screen's guide, and the way to the full guide. No failure here reaches the user.
-import { isRecord, isText } from '../../lib/guards';
+import { isRecord, isText, listOrEmpty } from '../../lib/guards';
 import { quietly } from '../../lib/quietly';
 import { httpFetch } from '../../platform/http';
 import { browserLocalStore } from '../../platform/pageStorage';
@@ -13,14 +13,13 @@ const fetched = new Map<string, HelpEntry>();
 export const cachedHelp = (screen: string): HelpEntry | undefined => fetched.get(screen);
 export const clearContextualHelpCache = (): void => fetched.clear();
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 const textOr = (value: unknown, otherwise: string) => (isText(value) ? value : otherwise);
 
 /** The built-in entry with every usable field of the reply laid over it. */
 export function normalizeHelpPayload(fallback: HelpEntry, reply: unknown): HelpEntry | undefined {
   if (!isRecord(reply)) return Array.isArray(reply) ? fallback : undefined;
-  const bullets = listOf(reply.bullets).filter(isText);
-  const sections = listOf(reply.sections)
+  const bullets = listOrEmpty(reply.bullets).filter(isText);
+  const sections = listOrEmpty(reply.sections)
     .filter(isRecord)
     .flatMap(({ heading, items }) =>
       isText(heading) && Array.isArray(items) ? [{ heading, items: items.filter(isText) }] : [],
