@@ -29,7 +29,8 @@ export function readDay(text: string): Day | undefined {
 
 export const isRealDay = (text: string): boolean => readDay(text) !== undefined;
 
-const padded = (value: number, length = 2) => String(value).padStart(length, '0');
+/** With leading zeros. */
+export const padded = (value: number, length = 2) => String(value).padStart(length, '0');
 
 export const writeDay = ({ year, month, day }: Day): string => `${padded(year, 4)}-${padded(month)}-${padded(day)}`;
 

@@ -1,4 +1,4 @@
-const padded = (value: number, length = 2) => String(value).padStart(length, '0');
+import { padded } from './dates';
 
 /** The phone's wall time with its offset, 2024-03-01T10:15:30.123+05:30; never ends in "Z", as stored UTC times do. */
 export function localDateTimeWithOffset(date: Date = new Date()): string {

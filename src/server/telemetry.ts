@@ -2,7 +2,7 @@
  * Usage counts that the user may agree to: launches, foreground time, errors and crashes per UTC day, sent once a day with
  * coarse facts about the hardware. Nothing is counted or kept before the user said yes, and a no deletes what was kept.
  */
-import { DAY_MS } from '../lib/dates';
+import { DAY_MS, utcIsoDay } from '../lib/dates';
 import { createTaskChain } from '../lib/taskChain';
 import { APP_VERSION } from '../platform/appVersion';
 import { nativeModule } from '../platform/build';
@@ -58,8 +58,7 @@ let installed = false;
 const inWriteOrder = createTaskChain();
 
 const isOn = () => choice === 'on';
-const today = () => new Date().toISOString().slice(0, 10);
-const dayBefore = (day: string) => new Date(Date.parse(day) - DAY_MS).toISOString().slice(0, 10);
+const dayBefore = (day: string) => utcIsoDay(new Date(Date.parse(day) - DAY_MS));
 const isTooOld = (day: string, now: string) =>
   !(Math.floor((Date.parse(now) - Date.parse(day)) / DAY_MS) <= MAX_AGE_DAYS);
 const elapsedClock = () => (typeof performance === 'undefined' ? Date.now() : performance.now());
@@ -178,7 +177,7 @@ async function readData(): Promise<void> {
   const held = Array.isArray(storedBatches) ? storedBatches.filter(isBatch) : [];
   batches = [...held, ...batches].slice(-MAX_BATCHES);
   flushDay ??= storedFlushDay ?? undefined;
-  prune(today());
+  prune(utcIsoDay());
 }
 
 /** Once while the choice is on. */
@@ -245,12 +244,12 @@ export async function setPerformanceTelemetryEnabled(on: boolean): Promise<void>
   dataLeftBehind = false;
 }
 
-function count(counter: Counter, amount: number, day = today()): void {
+function count(counter: Counter, amount: number, day = utcIsoDay()): void {
   if (choice === undefined) void getPerformanceTelemetryChoice();
   if (!isOn()) return;
   void loadData();
   days.set(day, sumOf(days.get(day) ?? {}, { [counter]: amount }));
-  prune(today());
+  prune(utcIsoDay());
   scheduleSave();
 }
 
@@ -258,7 +257,7 @@ export const recordErrorMetric = (): void => count('errors', 1);
 export const recordCrashMetric = (): void => count('crashes', 1);
 
 function openForeground(): void {
-  if (isOn()) foreground ??= { since: elapsedClock(), day: today() };
+  if (isOn()) foreground ??= { since: elapsedClock(), day: utcIsoDay() };
 }
 
 /** The time counts for the day on which it began. */
@@ -297,7 +296,7 @@ export function installPerformanceTelemetryLifecycle(): () => void {
 export async function flushPerformanceTelemetry(_userId: string, request: TelemetryRequest): Promise<void> {
   if (!(await getPerformanceTelemetryEnabled())) return;
   await loadData();
-  const now = today();
+  const now = utcIsoDay();
   if (!isOn() || flushDay === now) return;
   seal(dayBefore(now));
   flushDay = now;

@@ -1,5 +1,5 @@
 // Answers as the project server writes them into a case page. A case on the phone must read exactly the same.
-import { lengthOfMonth } from '../../lib/dates';
+import { lengthOfMonth, padded } from '../../lib/dates';
 import { isRecord, isText } from '../../lib/guards';
 
 export type Choices = ReadonlyMap<string, string> | undefined;
@@ -53,7 +53,7 @@ const DATETIME =
 function dayFirst([, yearText, monthText, dayText]: RegExpExecArray): string | undefined {
   const [year, month, day] = [Number(yearText), Number(monthText), Number(dayText)];
   const isValid = year >= 1 && month >= 1 && month <= 12 && day >= 1 && day <= lengthOfMonth(year, month);
-  return isValid ? `${String(day).padStart(2, '0')}-${String(month).padStart(2, '0')}-${yearText}` : undefined;
+  return isValid ? `${padded(day)}-${padded(month)}-${yearText}` : undefined;
 }
 
 export function standardizeDate(value: unknown): unknown {

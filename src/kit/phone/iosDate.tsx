@@ -5,14 +5,13 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { t, uiLanguageTag } from '../../language/i18n';
+import { padded } from '../../lib/dates';
 import { ConfirmDialog } from '../ConfirmDialog';
 import { MenuSelect } from '../desk/MenuSelect';
 
-const twoDigits = (value: number) => String(value).padStart(2, '0');
-
 /** The local calendar day as YYYY-MM-DD. */
 export const isoFromDate = (date: Date): string =>
-  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`;
+  `${date.getFullYear()}-${padded(date.getMonth() + 1)}-${padded(date.getDate())}`;
 
 /** Local midnight of a YYYY-MM-DD day; now, for anything else. */
 export function dateFromIso(text: string | null | undefined): Date {

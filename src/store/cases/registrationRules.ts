@@ -1,6 +1,6 @@
 // What a death registration must hold before it is saved. Each broken rule names a field and the key of its message.
 
-import { isRealDay } from '../../lib/dates';
+import { isRealDay, localIsoDay, padded, utcIsoDay } from '../../lib/dates';
 import type { RegistrationFields } from '../../model/cases';
 import { correctedNow } from '../../server/phoneClock';
 import { normalisePhone } from './phoneNumbers';
@@ -57,7 +57,7 @@ function birthInterval(text: string): [first: string, last: string] | undefined 
   if (month === undefined) return [`${year}-01-01`, `${year}-12-31`];
   // Day 0 of the next month; set on an existing date, because Date.UTC moves the years 0 to 99.
   const lastDay = new Date(0).setUTCFullYear(Number(year), Number(month), 0);
-  return [`${text}-01`, new Date(lastDay).toISOString().slice(0, 10)];
+  return [`${text}-01`, utcIsoDay(new Date(lastDay))];
 }
 
 /** Full years between two full dates. */
@@ -139,12 +139,9 @@ export function registrationAgeInfoIssue(fields: Fields, previous?: Fields | nul
 /** Nine in the morning of that day on the phone, as UTC; null when it is no date. */
 export function visitAt(day: string): string | null {
   if (!isRealDay(day)) return null;
-  const visit = new Date(`${day}T${String(VISIT_HOUR).padStart(2, '0')}:00:00`);
+  const visit = new Date(`${day}T${padded(VISIT_HOUR)}:00:00`);
   return Number.isNaN(visit.getTime()) ? null : visit.toISOString();
 }
 
 /** Today as YYYY-MM-DD where the phone is, by the server's clock: registrations must not depend on a wrong one. */
-export function localToday(now: Date = correctedNow()): string {
-  const padded = (value: number, length: number) => String(value).padStart(length, '0');
-  return `${padded(now.getFullYear(), 4)}-${padded(now.getMonth() + 1, 2)}-${padded(now.getDate(), 2)}`;
-}
+export const localToday = (now: Date = correctedNow()): string => localIsoDay(now);

@@ -1,16 +1,16 @@
 // The international form of the medical certificate of cause of death, as a page for A4 paper.
 import type { CertificateCondition, CertificateLine, CertificateRecord } from '../../coding/contracts/certificate';
-import { parseTime } from '../../lib/dates';
+import { SHORT_MONTHS } from '../../coding/icd11/datePrecision';
+import { padded, parseTime } from '../../lib/dates';
 
 const DASH = '—';
-const MONTHS = ['Jan', 'Feb', 'Mar', 'Apr', 'May', 'Jun', 'Jul', 'Aug', 'Sep', 'Oct', 'Nov', 'Dec'];
 const MIN_LINES = 4;
 const EMPTY_LINE: CertificateLine = { conditions: [], interval: '' };
 
 /** "05-Mar-2024" for an ISO date; any other text is printed as it is. */
 export function formatDate(value: string | null | undefined): string {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})/.exec(value ?? '') ?? [];
-  const name = MONTHS[Number(month) - 1];
+  const name = SHORT_MONTHS[Number(month) - 1];
   return name ? `${day}-${name}-${year}` : value || DASH;
 }
 
@@ -18,9 +18,8 @@ export function formatDate(value: string | null | undefined): string {
 export function formatWhen(value: string | null | undefined): string {
   const date = new Date(parseTime(value));
   if (Number.isNaN(date.getTime())) return DASH;
-  const two = (number: number) => String(number).padStart(2, '0');
-  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':');
-  return `${two(date.getDate())}-${MONTHS[date.getMonth()]}-${date.getFullYear()} ${time}`;
+  const time = [date.getHours(), date.getMinutes(), date.getSeconds()].map((part) => padded(part)).join(':');
+  return `${padded(date.getDate())}-${SHORT_MONTHS[date.getMonth()]}-${date.getFullYear()} ${time}`;
 }
 
 const ENTITIES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' };
