@@ -1,5 +1,6 @@
 // The supervision endpoints, for the phone and the browser. Replies are not validated; a missing list counts as empty.
 import type { WorkspaceTransport } from '../coding/workspaceApi';
+import { queryString } from '../lib/queryString';
 import type { CaseIdentifierEntry } from '../model/identifiers';
 import { INTAKE_API } from '../server/api';
 
@@ -130,16 +131,13 @@ type Request = WorkspaceTransport;
 const BASE = `${INTAKE_API}/supervision`;
 const WITHDRAWALS_PER_PAGE = '100';
 
-const queryText = (parameters: Record<string, string | false | undefined>) =>
-  String(new URLSearchParams(Object.entries(parameters).filter((entry): entry is [string, string] => !!entry[1])));
-
 const casePath = (deathId: string, suffix = '') => `${BASE}/cases/${encodeURIComponent(deathId)}${suffix}`;
 
 const act = (request: Request, deathId: string, suffix: string, json: object) =>
   request(casePath(deathId, suffix), { method: 'POST', json }) as Promise<CaseAcknowledgement | undefined>;
 
-export const listCasesPath = (query: CaseQuery): string =>
-  `${BASE}/cases?${queryText({
+export function listCasesPath(query: CaseQuery): string {
+  const parameters = queryString({
     needs_decision: query.needsDecision && 'true',
     overdue: query.overdue && 'true',
     stuck: query.stuck && 'true',
@@ -148,7 +146,9 @@ export const listCasesPath = (query: CaseQuery): string =>
     sort: query.sort === 'oldest' && 'oldest',
     limit: !!query.limit && String(query.limit),
     cursor: query.cursor,
-  })}`;
+  });
+  return `${BASE}/cases${parameters || '?'}`;
+}
 
 export const listCases = (request: Request, query: CaseQuery) =>
   request(listCasesPath(query)) as Promise<SupervisionCasePage>;
@@ -192,11 +192,11 @@ export function listConsentWithdrawals(
   request: Request,
   filter: { projectId?: string; includeUndone?: boolean; cursor?: string | undefined } = {},
 ) {
-  const query = queryText({
+  const query = queryString({
     limit: WITHDRAWALS_PER_PAGE,
     project_id: filter.projectId,
     include_undone: filter.includeUndone && '1',
     cursor: filter.cursor,
   });
-  return request(`/api/v1/admin/consent-withdrawals?${query}`) as Promise<ConsentWithdrawalPage>;
+  return request(`/api/v1/admin/consent-withdrawals${query}`) as Promise<ConsentWithdrawalPage>;
 }

@@ -1,4 +1,6 @@
 /** The requests of the data-management page. Replies are not checked, so their types leave nearly everything optional. */
+
+import { queryString } from '../../lib/queryString';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { type CountField, EXPORT_KINDS, type ExportKind } from './dataVocabulary';
 
@@ -101,7 +103,7 @@ export type CodBucketRow = AgeScope &
   Counts<'coded_count'> &
   Loose<Record<'bucket_category' | 'bucket_subcategory' | 'bucket_field', string>>;
 
-export interface TopCause {
+interface TopCause {
   rank: number;
   display_label: string;
   coded_count: number;
@@ -135,10 +137,7 @@ const DATA = '/api/v1/data-management';
 const ANALYTICS = '/api/v1/analytics';
 const BUCKETS = '/api/v1/cod-buckets';
 
-export function dmQuery(params: Params): string {
-  const text = new URLSearchParams(Object.entries(params).filter(([, value]) => value)).toString();
-  return text && `?${text}`;
-}
+export const dmQuery = (params: Params): string => queryString(params);
 
 const submission = (sid: string, rest: string) => `${DATA}/submissions/${encodeURIComponent(sid)}/${rest}`;
 

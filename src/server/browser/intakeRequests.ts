@@ -1,6 +1,7 @@
 /** The browser front end's requests for its start, for registering and following up deaths, and for interviews. */
 
 import { isRecord } from '../../lib/guards';
+import { queryString } from '../../lib/queryString';
 import type {
   AccessCapabilities,
   AccessSummary,
@@ -68,12 +69,6 @@ const malformed = (status = 200) => new ApiError(status, 'malformed_response');
 const segment = encodeURIComponent;
 const caseLink = (casesLink: string, caseId: string) => `${casesLink.replace(/\/+$/, '')}/${segment(caseId)}`;
 
-/** The query of the parameters that are set, in the order given; nothing when none is. */
-function query(parameters: [name: string, value: string | false | null | undefined][]): string {
-  const set = parameters.filter((entry): entry is [string, string] => Boolean(entry[1]));
-  return set.length > 0 ? `?${new URLSearchParams(set)}` : '';
-}
-
 const post = (path: string, json: unknown, csrf?: CsrfContext): Body =>
   requestClientJson(path, { method: 'POST', json, csrf });
 
@@ -127,12 +122,12 @@ export async function getRegisteredDeaths(
   cursor?: string | null,
   training = false,
 ): Promise<RegisteredDeathPage> {
-  const parameters = query([
-    ['limit', DEATHS_PER_PAGE],
-    ['training', training && '1'],
-    ['registered', mine && 'mine'],
-    ['cursor', cursor],
-  ]);
+  const parameters = queryString({
+    limit: DEATHS_PER_PAGE,
+    training: training && '1',
+    registered: mine && 'mine',
+    cursor,
+  });
   return parseRegisteredDeathPage(await requestClientJson(`${INTAKE_API}/deaths${parameters}`, { csrf }));
 }
 
@@ -165,11 +160,7 @@ export function getCases(
   projectId?: string | null,
   training = false,
 ): Body {
-  const parameters = query([
-    ['training', training && '1'],
-    ['project_id', projectId],
-    ['cursor', cursor],
-  ]);
+  const parameters = queryString({ training: training && '1', project_id: projectId, cursor });
   return requestClientJson(`${casesLink}${parameters}`, { csrf });
 }
 
