@@ -14,8 +14,6 @@ interface BoxProps {
   testID?: string | undefined;
 }
 
-export const Card = ({ style, ...box }: BoxProps) => <View {...box} style={[useUiStyles().card, style]} />;
-
 export const Stack = ({ style, ...box }: BoxProps) => <View {...box} style={[sheet.stack, style]} />;
 
 export const SmallButton = (props: ButtonProps) => <Button kind="secondary" size="sm" style={sheet.small} {...props} />;

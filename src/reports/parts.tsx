@@ -3,17 +3,12 @@ import type { ReactNode } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { ErrorLine } from '../browser/shell/pageParts';
 import { Button } from '../kit/phone/phoneControls';
-import { useUiStyles } from '../kit/phone/ui';
 import { radius, spacing, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 
 interface Children {
   children?: ReactNode;
 }
-
-export const Card = ({ style, children }: Children & { style?: StyleProp<ViewStyle> }) => (
-  <View style={[useUiStyles().card, style]}>{children}</View>
-);
 
 export function Caption({ children }: Children) {
   const { ui, typography } = useTheme();

@@ -7,6 +7,7 @@ import { spacing, useTheme } from '../kit/theme/theme';
 import { formatWhen } from '../language/dateText';
 import { t } from '../language/i18n';
 import { sexLabel } from '../language/sexLabel';
+import { joined } from '../lib/joined';
 import { heldText } from './adoption';
 import { isOverAgeLimit } from './backupReminder';
 import { STANDALONE_AGE_WARNING_DAYS } from './project';
@@ -39,7 +40,7 @@ export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps
   return (
     <Card>
       <View style={{ gap: spacing.xxs }}>
-        <Text style={styles.headline}>{identity.filter(Boolean).join(' · ')}</Text>
+        <Text style={styles.headline}>{joined(identity)}</Text>
         <Text selectable numberOfLines={1} style={[typography.caption, { color: ui.mutedForeground }]}>
           {id}
         </Text>

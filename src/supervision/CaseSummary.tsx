@@ -4,6 +4,7 @@ import { heading } from '../kit/accessibility';
 import { stateLabel, useUiStyles } from '../kit/phone/ui';
 import { spacing } from '../kit/theme/theme';
 import { t } from '../language/i18n';
+import { joined } from '../lib/joined';
 import type { SupervisionCase } from './supervisionApi';
 import { orDash, whenText } from './supervisionTexts';
 
@@ -26,7 +27,7 @@ export function CaseSummary({ row, variant = 'card' }: { row: SupervisionCase; v
         </Text>
         <Text style={styles.muted}>{stateLabel(row.state)}</Text>
       </View>
-      <Text style={styles.muted}>{facts.filter(Boolean).join(' · ')}</Text>
+      <Text style={styles.muted}>{joined(facts)}</Text>
       <IdentifierFacts identifiers={row.identifiers} variant={variant} />
       <Text style={styles.muted}>
         {t('supervisionByline', {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { authorLine, type MentorNote } from '../../browser/home/mentorNotes';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -12,7 +12,7 @@ import { usePagedList } from '../../lib/usePagedList';
 import type { CsrfContext } from '../../model/errors';
 import { createMentorNote, getMentorCoderCases, retractMentorNote } from '../../server/browser/mentoringRequests';
 import { openServerPage } from '../../shell/roles';
-import { Card, Input, Line, SmallButton } from '../adminParts';
+import { Input, Line, SmallButton } from '../adminParts';
 import { replyOf } from '../adminRequest';
 
 export const PII_WARNING =

@@ -1,13 +1,13 @@
 /** An institute admin's list of faculty and residents, with inviting and removing. */
 import { StyleSheet, Text, type TextInputProps, View } from 'react-native';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { Pill } from '../../cases/filters/filterFields';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row } from '../../kit/phone/ui';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { CsrfContext } from '../../model/errors';
-import { Card, Group, Input, Line, SmallButton, Subheading } from '../adminParts';
+import { Group, Input, Line, SmallButton, Subheading } from '../adminParts';
 import {
   type CodingLanguage,
   type InstituteStaffMember,

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -10,7 +10,7 @@ import { Select } from '../../kit/Select';
 import { useLoad } from '../../lib/useLoad';
 import type { CsrfContext } from '../../model/errors';
 import { getMentorCoders, getMentorDistricts } from '../../server/browser/mentoringRequests';
-import { Card, Line, SmallButton } from '../adminParts';
+import { Line, SmallButton } from '../adminParts';
 import { replyOf } from '../adminRequest';
 import { CoderCases } from './CoderCases';
 

@@ -2,7 +2,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { Text } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { BulletItem } from '../../kit/choices';
@@ -15,7 +15,7 @@ import { getMentoringSummary } from '../../server/browser/mentoringRequests';
 import { ROLE_MARKER, RoleChips, RoleSentence } from '../../shell/RoleChip';
 import { describeProjectGrantRows, openServerPage, projectActionItems } from '../../shell/roles';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
-import { Card, Line, SmallButton, Stack, Subheading } from '../adminParts';
+import { Line, SmallButton, Stack, Subheading } from '../adminParts';
 import { replyOf } from '../adminRequest';
 import { InstituteStaffRoster } from './InstituteStaffRoster';
 import { assignedProjects, type MentorInstitute, type MentoringSummary } from './mentoringRules';

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
-import { ErrorLine, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Chevron, FoldButton } from '../../kit/desk/formKit';
@@ -13,7 +13,7 @@ import { useLoad } from '../../lib/useLoad';
 import type { CsrfContext } from '../../model/errors';
 import { RoleSentence } from '../../shell/RoleChip';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
-import { Card, Line, Stack, Subheading } from '../adminParts';
+import { Line, Stack, Subheading } from '../adminParts';
 import { useTransport } from '../adminRequest';
 import { getMyOrganization, type OrgProject } from './api';
 import { OrgTree, RoleSummary } from './OrgTree';

@@ -1,7 +1,7 @@
 /** Creates accounts from a spreadsheet. The server reads the file; every count and reason shown is its own. */
 import { useState } from 'react';
 import { Text, View } from 'react-native';
-import { ErrorLine, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Table, TableRow } from '../../kit/desk/Table';
 import { Button } from '../../kit/phone/phoneControls';
@@ -9,12 +9,12 @@ import { Row, useUiStyles } from '../../kit/phone/ui';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
-import { Card, Line, Notice } from '../adminParts';
+import { joined } from '../../lib/joined';
+import { Line, Notice } from '../adminParts';
 import type { Transport } from '../adminRequest';
 import { downloadTemplate, pickUploadFile } from './uploadFile';
 import type { AccountFile, ImportResult, ImportRow } from './userRecords';
 import { applyUpload, previewUpload } from './userRequests';
-import { joined } from './userTexts';
 
 const STATUS_KEYS = { new: 'usersUploadNew', exists: 'usersUploadExists', invalid: 'usersUploadInvalid' };
 
@@ -89,7 +89,7 @@ function ImportRows({ rows }: { rows: readonly ImportRow[] }) {
   if (rows.length === 0) return null;
   const statusOf = ({ status, reason, phone_clash }: ImportRow) => (
     <Text style={status === 'invalid' ? styles.error : styles.muted}>
-      {joined(t(STATUS_KEYS[status] ?? status), reason, phone_clash && t('usersUploadPhoneClash'))}
+      {joined([t(STATUS_KEYS[status] ?? status), reason, phone_clash && t('usersUploadPhoneClash')])}
     </Text>
   );
   if (narrow) {
@@ -97,8 +97,8 @@ function ImportRows({ rows }: { rows: readonly ImportRow[] }) {
       <Card>
         {rows.map((row) => (
           <View key={row.row} testID="upload-row">
-            <Line strong>{joined(String(row.row), row.name)}</Line>
-            <Line>{joined(row.email, row.phone)}</Line>
+            <Line strong>{joined([String(row.row), row.name])}</Line>
+            <Line>{joined([row.email, row.phone])}</Line>
             {statusOf(row)}
           </View>
         ))}

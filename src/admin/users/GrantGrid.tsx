@@ -1,11 +1,11 @@
 /** Who holds which role where in one project, edited one account at a time. */
 import { StyleSheet, View } from 'react-native';
-import { Note } from '../../browser/shell/pageParts';
+import { Card, Note } from '../../browser/shell/pageParts';
 import { ChipGroup, type ChipOption, DateField } from '../../cases/filters/filterFields';
 import { Table } from '../../kit/desk/Table';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
-import { Card, Group, Input } from '../adminParts';
+import { Group, Input } from '../adminParts';
 import type { Transport } from '../adminRequest';
 import { GridRow } from './GridRow';
 import { PagedUsers } from './PagedUsers';

@@ -1,7 +1,7 @@
 /** One account in the grant grid: its roles at one place of the project, and its editor. */
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { ChipGroup, type ChipOption } from '../../cases/filters/filterFields';
 import { CheckboxBox } from '../../kit/choices';
 import { TableRow } from '../../kit/desk/Table';
@@ -11,7 +11,7 @@ import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { formatDisplayTimestamp } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { RoleChip, RoleChips } from '../../shell/RoleChip';
-import { Card, Group, Input, Line, SmallButton, Stack } from '../adminParts';
+import { Group, Input, Line, SmallButton, Stack } from '../adminParts';
 import { type GridEdit, type GridRowInput, type GridRowState, isOrgUnit, useGridRow } from './useGridRow';
 import { UnitSearch } from './userFilterControls';
 import { MAX_PLACE_CHIPS, offeredPlaces } from './userFilterModel';

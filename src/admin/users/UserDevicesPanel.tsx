@@ -1,16 +1,16 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { platformLabel } from '../../kit/platformLabel';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { useLoad } from '../../lib/useLoad';
 import { decommissionUserDevice, listUserDevices } from '../../server/api';
-import { Card, Line, SmallButton, Stack } from '../adminParts';
+import { Line, SmallButton, Stack } from '../adminParts';
 import type { Account } from './userRecords';
-import { joined } from './userTexts';
 
 interface Device {
   device_id: string;
@@ -51,8 +51,8 @@ export function UserDevicesPanel({ user: { user_id }, canManage }: { user: Accou
       {devices.data?.map(({ device_id, name, platform, app_version, current }) => (
         <Card key={device_id} style={sheet.device}>
           <View style={sheet.names}>
-            <Line strong>{joined(name || platformLabel(platform) || 'Device', current && t('deviceCurrent'))}</Line>
-            <Note>{joined(platformLabel(platform), app_version)}</Note>
+            <Line strong>{joined([name || platformLabel(platform) || 'Device', current && t('deviceCurrent')])}</Line>
+            <Note>{joined([platformLabel(platform), app_version])}</Note>
           </View>
           <SmallButton
             label={t('deviceDecommission')}

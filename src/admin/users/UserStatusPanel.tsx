@@ -1,16 +1,17 @@
 /** How far an account has come, and the codes and phones that it can be signed in with. */
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { ErrorLine, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note } from '../../browser/shell/pageParts';
 import { heading } from '../../kit/accessibility';
 import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { Row } from '../../kit/phone/ui';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
-import { Card, Line, Notice, SmallButton, Stack } from '../adminParts';
+import { joined } from '../../lib/joined';
+import { Line, Notice, SmallButton, Stack } from '../adminParts';
 import type { UserPanelProps } from './userPanels';
 import type { SignInQrRecord, UserStatus } from './userRecords';
-import { enrolmentText, joined, whenOrNever } from './userTexts';
+import { enrolmentText, whenOrNever } from './userTexts';
 import { confirmationOf, type Revocation, useUserStatus } from './useUserStatus';
 
 const CODE_STATUS_KEYS = new Map([
@@ -135,10 +136,10 @@ function AccountSections({ status }: { status: UserStatus }) {
       <Section title={t('usersStPasskeys')}>
         {passkeys.count > 0 ? (
           <Line>
-            {joined(
+            {joined([
               t('usersStPasskeyCount', { count: passkeys.count }),
               timed('usersStPasskeyLast', passkeys.last_used_at),
-            )}
+            ])}
           </Line>
         ) : (
           <Note>{t('usersStPasskeyNone')}</Note>

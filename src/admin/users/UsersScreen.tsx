@@ -2,7 +2,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { type ScrollViewInstance, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
-import { Headline, Note } from '../../browser/shell/pageParts';
+import { Card, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { ChipGroup } from '../../cases/filters/filterFields';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -10,7 +10,7 @@ import { Touchable } from '../../kit/Touchable';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
-import { Card, Input, Line, SmallButton } from '../adminParts';
+import { Input, Line, SmallButton } from '../adminParts';
 import { type Transport, useTransport } from '../adminRequest';
 import { AccountUpload } from './AccountUpload';
 import { EnrolmentDialog } from './EnrolmentDialog';

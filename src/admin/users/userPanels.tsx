@@ -1,6 +1,6 @@
 /** What a user's card and detail view are made of. */
 import { StyleSheet, Text, View } from 'react-native';
-import { ErrorLine, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useUiStyles } from '../../kit/phone/ui';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
@@ -8,7 +8,7 @@ import { formatWhen } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import { RoleChip, RoleChips } from '../../shell/RoleChip';
-import { Card, SmallButton, Stack, Subheading } from '../adminParts';
+import { SmallButton, Stack, Subheading } from '../adminParts';
 import type { Transport } from '../adminRequest';
 import { OrgTree, RoleSummary } from '../organization/OrgTree';
 import { projectHeader } from '../organization/orgModel';

@@ -1,9 +1,8 @@
 import { formatWhen } from '../../language/dateText';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { roleLabelKey } from '../../shell/roles';
 import type { Account, GridUser, ProjectOption, UserGrant, UserListItem } from './userRecords';
-
-export const joined = (...parts: (string | null | undefined | false)[]): string => parts.filter(Boolean).join(' · ');
 
 export const filterChipLabel = (label: string): string => t('usersChipLabel', { label });
 export const roleChoice = (role: string) => ({ key: role, label: t(roleLabelKey(role)) });
@@ -17,28 +16,28 @@ export const choices = (...pairs: [key: string, textKey: string][]) =>
 
 export const whenOrNever = (time: string | null | undefined): string => (time ? formatWhen(time) : t('usersStNever'));
 
-export const contactLine = ({ email, phone }: Account): string => joined(email, phone);
+export const contactLine = ({ email, phone }: Account): string => joined([email, phone]);
 
 export const enrolmentText = (status: string | undefined): string =>
   t(status === 'enrolled' ? 'usersEnrolled' : status === 'revoked' ? 'usersEnrolRevoked' : 'usersEnrolNone');
 
 export const statusLine = ({ active, enrolment }: GridUser): string =>
-  joined(t(active ? 'usersActive' : 'usersInactive'), enrolmentText(enrolment?.status));
+  joined([t(active ? 'usersActive' : 'usersInactive'), enrolmentText(enrolment?.status)]);
 
 export function statusLineWithDevices(user: UserListItem): string {
   const { status, devices, revoked_devices } = user.enrolment ?? {};
-  return joined(
+  return joined([
     statusLine(user),
     status === 'enrolled' && t('usersDevices', { count: devices }),
     status === 'revoked' && t('usersRevokedDevices', { count: revoked_devices }),
-  );
+  ]);
 }
 
 const roleAt = (role: string, place: string) => t('usersRoleAt', { role: t(roleLabelKey(role)), place });
 
 /** Short, with the codes of project and site: "Coder · P1 · S4". */
 export const grantTagLabel = ({ role, project_id, scope, site_id, unit_name }: UserGrant): string =>
-  roleAt(role, joined(project_id, scope === 'project_site' && site_id, scope === 'org_unit' && unit_name));
+  roleAt(role, joined([project_id, scope === 'project_site' && site_id, scope === 'org_unit' && unit_name]));
 
 export const grantPlace = ({ unit_name, site_name, project_name, project_id }: UserGrant): string =>
   unit_name || site_name || t('usersWholeProject', { project: project_name || project_id });

@@ -6,11 +6,10 @@ import { Chevron, font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
 import { Icon, icons } from '../../kit/icons';
 import { Touchable } from '../../kit/Touchable';
 import { useTheme } from '../../kit/theme/theme';
+import { PAGE_FONT_FAMILY } from '../../kit/theme/webPalette';
 
 export const YEAR_SPAN = 120;
 const CLASS = 'tamsel-date-control';
-/** What the other fields get from React Native for Web. */
-const SYSTEM_FONT = '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif';
 const BUTTON_WIDTH = 44;
 
 interface DateControlProps {
@@ -30,12 +29,7 @@ interface DateControlProps {
 const yearOf = (date: string | undefined) => (date && /^\d{4}/.test(date) ? Number(date.slice(0, 4)) : undefined);
 
 /** Newest first; a stored year outside the range comes last, so that it can be shown. */
-export function yearOptions({
-  value,
-  min,
-  max,
-  now = new Date(),
-}: Pick<DateControlProps, 'value' | 'min' | 'max' | 'now'>) {
+function yearOptions({ value, min, max, now = new Date() }: Pick<DateControlProps, 'value' | 'min' | 'max' | 'now'>) {
   const last = yearOf(max) ?? now.getFullYear();
   const first = yearOf(min) ?? now.getFullYear() - YEAR_SPAN;
   const years = Array.from({ length: last - first + 1 }, (_, back) => String(last - back));
@@ -61,7 +55,7 @@ export function DateControl(props: DateControlProps) {
     borderRadius: uiRadius.md,
     background: colors.background,
     color: colors.foreground,
-    font: `${font.title * textScale}px ${SYSTEM_FONT}`,
+    font: `${font.title * textScale}px ${PAGE_FONT_FAMILY}`,
     colorScheme: mode,
     opacity: readOnly ? 0.5 : 1,
   };

@@ -1,10 +1,11 @@
 /** The band that keeps the case in view while the questionnaire scrolls. */
-import { StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { Icon, icons } from '../../kit/icons';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { Answers } from '../../model/draft';
+import { STICKY } from '../shell/pageParts';
 import { caseStripParts, formatLiveCaseSummary, type StripPrefill } from './caseSummary';
 
 interface InterviewCaseStripProps {
@@ -19,9 +20,6 @@ interface InterviewCaseStripProps {
 }
 
 const SEPARATOR = ' · ';
-
-/** React Native's types lack the browser's "sticky". */
-export const STICKY = { position: 'sticky', top: 0, zIndex: 20 } as unknown as ViewStyle;
 
 export function InterviewCaseStrip(props: InterviewCaseStripProps) {
   const { prefill, uniqueId, locationLabel, saveStatus, answers, showLiveSummary, onBack, onHeight } = props;

@@ -10,11 +10,11 @@ import { spacing, useTheme } from '../../kit/theme/theme';
 import { questionnaireLocales, t } from '../../language/i18n';
 import { useFormPackRevision } from '../../server/uiPacks';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
-import { Note } from '../shell/pageParts';
+import { Note, STICKY } from '../shell/pageParts';
 import { LanguageMenu } from '../shell/UiLanguageSwitcher';
 import { WebShell, type WebShellProps } from '../shell/WebShell';
 import { bandClearanceCss, FORM_ELEMENT_ID, INTERVIEW_FORM_CSS, interviewUiTranslations } from './formSetup';
-import { InterviewCaseStrip, STICKY } from './InterviewCaseStrip';
+import { InterviewCaseStrip } from './InterviewCaseStrip';
 import type { OpenInterview } from './interviewLoading';
 import {
   AttachmentNotices,

@@ -9,6 +9,7 @@ import { formatDisplayTimestamp } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { parseTime } from '../../lib/dates';
 import { isText } from '../../lib/guards';
+import { joined } from '../../lib/joined';
 import type { AccessSummary, IntakeContext, LastChange } from '../../model/access';
 import { PinnedDefinitionError } from '../../model/draft';
 import { ApiError } from '../../model/errors';
@@ -29,8 +30,6 @@ const REVISION_ERRORS = new Map([
   ['answers_hash_invalid', 'serverValidation'],
   ['invalid_interview', 'serverValidation'],
 ]);
-
-export const joined = (parts: readonly unknown[], separator: string): string => parts.filter(Boolean).join(separator);
 
 const serverText = ({ payload }: ApiError) =>
   isText(payload?.error) ? payload.error.trim().slice(0, MAX_SERVER_TEXT) : '';

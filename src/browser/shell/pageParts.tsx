@@ -1,12 +1,22 @@
-/** The lines of text that every page is made of. */
+/** The cards and lines of text that every page is made of. */
 import type { ReactNode } from 'react';
-import { Text } from 'react-native';
+import { type StyleProp, Text, View, type ViewStyle } from 'react-native';
 import { heading } from '../../kit/accessibility';
 import { useUiStyles } from '../../kit/phone/ui';
 
 interface Props {
   children?: ReactNode;
 }
+
+/** Stays at the top while the page scrolls. React Native's types lack the browser's "sticky". */
+export const STICKY = { position: 'sticky', top: 0, zIndex: 20 } as unknown as ViewStyle;
+
+interface CardProps extends Props {
+  style?: StyleProp<ViewStyle>;
+  testID?: string | undefined;
+}
+
+export const Card = ({ style, ...box }: CardProps) => <View {...box} style={[useUiStyles().card, style]} />;
 
 export const Headline = ({ children }: Props) => (
   <Text {...heading(2)} style={useUiStyles().headline}>

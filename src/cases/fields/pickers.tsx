@@ -10,6 +10,7 @@ import { Row, useUiStyles } from '../../kit/phone/ui';
 import { Touchable } from '../../kit/Touchable';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { keyboardDismissMode } from '../../platform/input';
 import { isInternalPlaceholderUnit } from '../../server/orgUnits';
 import { type ChainLookup, type Place, pickerModel, recentTarget, rowLabel, type SiteTarget } from './sitePicker';
@@ -151,7 +152,7 @@ interface ProjectLineProps {
 /** Names the current project under a screen's title, and lets the user change it where there are several. */
 export function ProjectLine({ project, name, onPress }: ProjectLineProps) {
   const { ui, typography } = useTheme();
-  const text = [project, name].filter(Boolean).join(' · ');
+  const text = joined([project, name]);
   if (!text) return <View aria-hidden style={{ height: typography.subhead.lineHeight }} testID="project-line-empty" />;
   const line = <Text style={[typography.subhead, sheet.project, { color: ui.mutedForeground }]}>{text}</Text>;
   if (!onPress) return line;

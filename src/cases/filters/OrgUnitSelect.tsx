@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { Select, type SelectOption } from '../../kit/Select';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { isInternalPlaceholderUnit, orgUnitChains } from '../../server/orgUnits';
 import type { AreaUnit } from './areaFilter';
 
@@ -35,12 +36,12 @@ function compareNames([one, ...ones]: string[], [other, ...others]: string[]): n
   return one.localeCompare(other) || compareNames(ones, others);
 }
 
-export function orgUnitOptions(units: readonly AreaUnit[], choices: readonly OrgUnitChoice[] = choosable(units)) {
+function orgUnitOptions(units: readonly AreaUnit[], choices: readonly OrgUnitChoice[] = choosable(units)) {
   const chains = orgUnitChains(units);
   return choices
     .map(({ value, org_unit_id, suffix = '' }) => {
       const { name = org_unit_id, trail, sortKey = name } = chains.get(org_unit_id) ?? {};
-      const detail = [trail, suffix].filter(Boolean).join(' · ') || undefined;
+      const detail = joined([trail, suffix]) || undefined;
       return { option: { value, label: name, detail } satisfies SelectOption, names: sortKey.split('\u0001'), suffix };
     })
     .sort((one, other) => compareNames(one.names, other.names) || one.suffix.localeCompare(other.suffix))

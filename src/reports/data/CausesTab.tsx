@@ -1,17 +1,18 @@
 /** The coded deaths by cause group, age and sex. It holds no query: every change goes back to the screen. */
 import { type ReactNode, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { useLoad } from '../../lib/useLoad';
 import { ApiError } from '../../model/errors';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { capitalised } from '../../workspace/panels/answerText';
 import { ChoiceRow, Labelled, SelectRow, TextAction, useFieldStyle } from '../controls';
 import { formatCount, formatPercent } from '../format';
-import { Caption, Card, Spoken } from '../parts';
+import { Caption, Spoken } from '../parts';
 import {
   ALL_AGES,
   ageKey,
@@ -23,7 +24,7 @@ import {
   topCausesFor,
 } from './causesQuery';
 import { AgeSexTable, Dropped, ScopeTable, withShare } from './causeTables';
-import { ExportLink, joined, LabelledBar, Subheading } from './dataParts';
+import { ExportLink, LabelledBar, Subheading } from './dataParts';
 import { matchGender } from './dataQuery';
 import {
   type CauseGroup,

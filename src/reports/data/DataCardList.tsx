@@ -2,8 +2,8 @@
 import { Fragment, memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
+import { joined } from '../../lib/joined';
 import { Caption } from '../parts';
-import { joined } from './dataParts';
 import type { ColumnKey } from './dataQuery';
 import {
   Actions,

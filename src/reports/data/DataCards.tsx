@@ -1,11 +1,12 @@
 /** The counts for the current filters. All but the total set or lift a filter when pressed. */
 import { StyleSheet, Text, View } from 'react-native';
+import { Card } from '../../browser/shell/pageParts';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { capitalised } from '../../workspace/panels/answerText';
 import { StatPressable, TextAction } from '../controls';
 import { formatCount } from '../format';
-import { Caption, Card, Spoken } from '../parts';
+import { Caption, Spoken } from '../parts';
 import { countText, DIMMED } from './dataParts';
 import { applyCard, cardActive } from './dataQuery';
 import type { DmKpi } from './dataRequests';

@@ -1,15 +1,16 @@
 /** The summaries under the list. Pressing a bar or a coder narrows the list. */
 import { memo, type ReactNode, useState } from 'react';
 import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
-import { ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { StatPressable, TextAction } from '../controls';
 import { barWidth, formatCount } from '../format';
-import { Caption, Card, Spoken } from '../parts';
-import { joined, LabelledBar, MISSING, Subheading } from './dataParts';
+import { Caption, Spoken } from '../parts';
+import { LabelledBar, MISSING, Subheading } from './dataParts';
 import { countApiParams, exportApiParams, matchGender } from './dataQuery';
 import { type DmFilterOptions, getDmCoderDaily, getDmDemographics, getDmSiteSubmissions } from './dataRequests';
 import type { DataFilters, FilterKey } from './dataVocabulary';

@@ -1,13 +1,13 @@
 /** The overview's filter controls, and the chips of the filters in force. Every change applies at once. */
 import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
+import { Card } from '../../browser/shell/pageParts';
 import { Checkbox, RemovableChip } from '../../kit/choices';
 import { Row } from '../../kit/phone/ui';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { capitalised } from '../../workspace/panels/answerText';
 import { Labelled, type Option, SelectRow, TextAction, useFieldStyle } from '../controls';
-import { Card } from '../parts';
 import {
   activeFilters,
   clearFilters,

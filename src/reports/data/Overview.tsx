@@ -1,14 +1,14 @@
 /** The overview tab: counts, toolbar, the list with its pager, and the summaries. */
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { ErrorLine, Note, Paragraph } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note, Paragraph } from '../../browser/shell/pageParts';
 import { Checkbox, RemovableChip } from '../../kit/choices';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row } from '../../kit/phone/ui';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t, uiLocale } from '../../language/i18n';
 import { ChoiceRow, TextAction, useFieldStyle } from '../controls';
-import { Card, RetryNotice } from '../parts';
+import { RetryNotice } from '../parts';
 import { DataCardList } from './DataCardList';
 import { DataCards } from './DataCards';
 import { DataPanels } from './DataPanels';

@@ -1,14 +1,15 @@
 /** What was edited in ODK after a case was coded. It only shows and reports; the screen confirms and sends. */
 import { useEffect } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
 import { Table, TableRow } from '../../kit/desk/Table';
 import { ModalWindow } from '../../kit/ModalWindow';
 import { Button } from '../../kit/phone/phoneControls';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
-import { Caption, Card } from '../parts';
-import { joined, Subheading } from './dataParts';
+import { joined } from '../../lib/joined';
+import { Caption } from '../parts';
+import { Subheading } from './dataParts';
 import type { UpstreamChangeDetails, UpstreamFieldChange } from './dataRequests';
 
 interface UpstreamChangesDialogProps {

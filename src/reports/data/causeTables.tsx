@@ -1,14 +1,14 @@
 /** The tables of the causes tab. */
 import { type CSSProperties, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { Headline, Note } from '../../browser/shell/pageParts';
+import { Card, Headline, Note } from '../../browser/shell/pageParts';
 import { Chevron } from '../../kit/desk/formKit';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { StatPressable, TextAction } from '../controls';
 import { formatPercent } from '../format';
-import { Caption, Card } from '../parts';
+import { Caption } from '../parts';
 import { ageSexTotals, type CauseNode, type ScopeSection } from './causesQuery';
 import { MISSING, Subheading } from './dataParts';
 import type { AgeSexRow } from './dataRequests';

@@ -13,9 +13,6 @@ export const DIMMED = 0.55;
 export const countText = (count: number | undefined): string =>
   typeof count === 'number' ? formatCount(count) : MISSING;
 
-export const joined = (parts: readonly (string | false | null | undefined)[], separator = ' · '): string =>
-  parts.filter(Boolean).join(separator);
-
 export function Subheading({ children }: { children: string }) {
   const { ui, typography } = useTheme();
   return (

@@ -1,14 +1,14 @@
 /** One project's area on the overview: where it lies, how it is doing, the units below it, its causes and its staff. */
 import { Fragment, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
-import { ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Button } from '../../kit/phone/phoneControls';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import { TextAction } from '../controls';
-import { Caption, Card } from '../parts';
+import { Caption } from '../parts';
 import { type Area, type AreaQuery, type AreaSummary, areaCsvUrl, getAreaStaff, type Transport } from './areaRequests';
 import { canDrill, pipelineScale } from './areas';
 import { CausesList, PipelineRow } from './bars';

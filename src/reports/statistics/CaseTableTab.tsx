@@ -1,13 +1,13 @@
 /** The cases behind the dashboard's counts: a table in a wide window, cards in a narrow one. */
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Note } from '../../browser/shell/pageParts';
+import { Card, Note } from '../../browser/shell/pageParts';
 import { CaseCard } from '../../cases/caseCard';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
 import { Button } from '../../kit/phone/phoneControls';
 import { controls } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { ChoiceRow } from '../controls';
-import { Caption, Card } from '../parts';
+import { Caption } from '../parts';
 import type { CaseRow, Causes, Transport } from './areaRequests';
 import { CausesList } from './bars';
 import { type CaseColumn, cardFacts, columnsOf, daysText, rowKey, statusText } from './caseColumns';

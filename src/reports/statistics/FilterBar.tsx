@@ -1,6 +1,7 @@
 /** The tabs and filters at the top of the statistics page. It holds no view: every choice goes back to the screen. */
 import { useEffect, useRef, useState } from 'react';
 import { ScrollView, type ScrollViewInstance, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { STICKY } from '../../browser/shell/pageParts';
 import { AppliedChips, FilterButton, type FilterChip, FilterPanel } from '../../cases/filters/FilterPanel';
 import { Button } from '../../kit/phone/phoneControls';
 import { ProjectSelect } from '../../kit/Select';
@@ -73,7 +74,7 @@ export function FilterBar(props: FilterBarProps) {
   );
 
   return (
-    <View style={[sheet.bar, { backgroundColor: ui.page }]}>
+    <View style={[STICKY, sheet.bar, { backgroundColor: ui.page }]}>
       <View style={[sheet.first, oneLine && sheet.oneLine, { borderColor: ui.border }]}>
         {!oneLine && choosers}
         <TabStrip tab={tab} onTab={onTab} />
@@ -149,7 +150,7 @@ function TabStrip({ tab, onTab }: Pick<FilterBarProps, 'tab' | 'onTab'>) {
 
 const sheet = StyleSheet.create({
   // React Native's types lack the browser's "sticky".
-  bar: { position: 'sticky' as 'relative', top: 0, zIndex: 20, gap: spacing.xs, paddingBottom: spacing.xxs },
+  bar: { gap: spacing.xs, paddingBottom: spacing.xxs },
   first: { borderBottomWidth: 1, paddingTop: spacing.xxs },
   oneLine: { flexDirection: 'row', alignItems: 'flex-end', gap: spacing.md },
   choosers: {

@@ -1,10 +1,10 @@
 /** The pipeline of the whole view, what is overdue and, for a single project, the chosen area in detail. */
 import { StyleSheet, View } from 'react-native';
-import { Note } from '../../browser/shell/pageParts';
+import { Card, Note } from '../../browser/shell/pageParts';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { countKey } from '../format';
-import { Card, RetryNotice } from '../parts';
+import { RetryNotice } from '../parts';
 import { AreaDetail, type AreaDetailProps } from './AreaDetail';
 import type { AreaSummary, StageCounts } from './areaRequests';
 import { hasDeathRegister } from './areas';

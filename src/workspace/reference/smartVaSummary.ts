@@ -1,6 +1,8 @@
 /** What the reference card shows of a SmartVA result, which may be any JSON value. */
 import { recordOf } from '../../coding/icd11/certificate';
 import { genderLabel } from '../../coding/icd11/certificateRules';
+import { listOrEmpty } from '../../lib/guards';
+import { joined } from '../../lib/joined';
 
 /** SmartVA writes "NaN" for an empty cell. */
 export function servedText(value: unknown): string {
@@ -18,8 +20,7 @@ const DIAGNOSIS = 'Previous diagnosis of ';
 const NARRATIVE_WORD = 'Open Response Word: ';
 const AGE_BAND = 'Age quartile';
 
-const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
-const textsOf = (value: unknown) => listOf(value).map(servedText).filter(Boolean);
+const textsOf = (value: unknown) => listOrEmpty(value).map(servedText).filter(Boolean);
 
 export function smartVaSummary(value: unknown) {
   const result = recordOf(value);
@@ -29,8 +30,8 @@ export function smartVaSummary(value: unknown) {
   const age = shortened(wholeNumberText(servedText(result.age)));
   return {
     noResult: result.no_result === true,
-    demographics: [age && `${age} years`, genderLabel(servedText(result.gender))].filter(Boolean).join(' · '),
-    causes: listOf(result.causes)
+    demographics: joined([age && `${age} years`, genderLabel(servedText(result.gender))]),
+    causes: listOrEmpty(result.causes)
       .map(recordOf)
       .filter(({ cause }) => servedText(cause) !== '')
       .map(({ rank, cause, likelihood, icd10, icd11, icd11_label }, at) => ({
