@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { ThemedSwitch } from '../kit/phone/phoneControls';
-import { Card, type CardProps, Notice, SeparatedRows } from '../kit/phone/phoneLists';
+import { Card, type CardProps, SeparatedRows } from '../kit/phone/phoneLists';
 import { useUiStyles } from '../kit/phone/ui';
 
 export const RowsCard = ({ children, ...card }: CardProps) => (
@@ -10,9 +10,6 @@ export const RowsCard = ({ children, ...card }: CardProps) => (
     <SeparatedRows>{children}</SeparatedRows>
   </Card>
 );
-
-export const ErrorNotice = ({ text }: { text: string | undefined }) =>
-  text ? <Notice tone="error">{text}</Notice> : null;
 
 /** A label with a control beside it, or below it where both don't fit. */
 export function LabelledRow({ label, children }: { label: string; children: ReactNode }) {

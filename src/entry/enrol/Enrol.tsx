@@ -2,9 +2,9 @@
 import { useAppState } from '../../app-state/appState';
 import { Field, Fields } from '../../kit/phone/Field';
 import { Button, FieldLabel, PasswordInput, TextField, TextLink } from '../../kit/phone/phoneControls';
+import { ErrorNotice } from '../../kit/phone/phoneLists';
 import { Screen } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
-import { ErrorNotice } from '../ErrorNotice';
 import { DeviceLimitChoice } from '../sign-in/DeviceLimitChoice';
 import { IdentifierFields } from '../sign-in/IdentifierFields';
 import { CodeAccepted, SignInCodeForm } from '../sign-in/SignInCodeForm';

@@ -1,11 +1,10 @@
 import { Text } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { icons } from '../../kit/icons';
-import { Card, ListRow, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
+import { Card, ErrorNotice, ListRow, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import { isOrvoPhone } from '../../server/variant';
-import { ErrorNotice } from '../ErrorNotice';
 import type { Enrolment } from './useEnrol';
 
 export function EnrolMenu({ enrol }: { enrol: Enrolment }) {

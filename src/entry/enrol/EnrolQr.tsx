@@ -6,13 +6,12 @@ import type { EnrolledProject } from '../../accounts/enrolment';
 import { heading } from '../../kit/accessibility';
 import { Icon, icons } from '../../kit/icons';
 import { Button, TextLink } from '../../kit/phone/phoneControls';
-import { Card, ListRow, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
+import { Card, ErrorNotice, ListRow, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { askForCamera, cameraPermission, QrScanner } from '../../platform/camera';
 import { openAppSettings } from '../../platform/dialogs';
-import { ErrorNotice } from '../ErrorNotice';
 import type { Enrolment } from './useEnrol';
 
 export function ScanQr({ enrol }: { enrol: Enrolment }) {

@@ -1,10 +1,9 @@
 import { useState } from 'react';
 import { Text } from 'react-native';
 import { Button } from '../../kit/phone/phoneControls';
-import { Notice } from '../../kit/phone/phoneLists';
+import { ErrorNotice, Notice } from '../../kit/phone/phoneLists';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
-import { ErrorNotice } from '../ErrorNotice';
 import { TypedWord } from './TypedWord';
 import { isWord } from './unlockRules';
 import type { UnlockState } from './useUnlock';

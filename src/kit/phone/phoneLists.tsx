@@ -285,6 +285,10 @@ export function DetailsChip({ code }: { code: string | null | undefined }) {
   );
 }
 
+/** The message of the last failure, if there is one. */
+export const ErrorNotice = ({ text }: { text: string | undefined }) =>
+  text ? <Notice tone="error">{text}</Notice> : null;
+
 const sheet = StyleSheet.create({
   clipped: { borderRadius: radius.lg, overflow: 'hidden' },
   labelled: { gap: spacing.xs },

@@ -2,12 +2,11 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { Text, View } from 'react-native';
 import { heading } from '../../kit/accessibility';
 import { Button, FieldHint } from '../../kit/phone/phoneControls';
-import { Card } from '../../kit/phone/phoneLists';
+import { Card, ErrorNotice } from '../../kit/phone/phoneLists';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { openAddress } from '../../platform/dialogs';
-import { ErrorNotice } from '../rows';
 import {
   SMARTVA_COPYRIGHT,
   SMARTVA_MIT_NOTICE,

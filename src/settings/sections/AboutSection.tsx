@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Button } from '../../kit/phone/phoneControls';
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { APP_VERSION } from '../../platform/appVersion';
@@ -13,7 +13,7 @@ import {
   checkServerCompatibility,
   type UpdateResult,
 } from '../../shell/background/updateCheck';
-import { ErrorNotice, RowsCard } from '../rows';
+import { RowsCard } from '../rows';
 import { genericFailure, type SectionProps } from '../useSettings';
 
 const SHORT_REVISION = 8;

@@ -1,14 +1,14 @@
 import { Text, View } from 'react-native';
 import { IDLE_LOCK_MS } from '../../app-state/autoLock';
 import { PasswordInput } from '../../kit/phone/phoneControls';
-import { ListRow, Notice } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow, Notice } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import { MINUTE_MS } from '../../lib/dates';
 import type { AccountRecord } from '../../model/account';
 import { openAddress, showAlert } from '../../platform/dialogs';
 import { roleLabelKey } from '../../shell/roles';
-import { ErrorNotice, RowsCard, rowStyles } from '../rows';
+import { RowsCard, rowStyles } from '../rows';
 import type { SectionProps } from '../useSettings';
 import { useAccountDeletion } from './useAccountDeletion';
 

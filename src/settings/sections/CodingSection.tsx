@@ -1,9 +1,9 @@
 import { setIcd11DorisEnabled, useIcd11DorisPreference } from '../../app-state/icd11Doris';
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { isOrvoVariant } from '../../server/variant';
-import { ErrorNotice, RowSwitch, RowsCard } from '../rows';
+import { RowSwitch, RowsCard } from '../rows';
 import type { SectionProps } from '../useSettings';
 
 export function CodingSection({ settings: { account } }: SectionProps) {

@@ -1,10 +1,11 @@
 import { TextLink } from '../../kit/phone/phoneControls';
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { platformLabel } from '../../kit/platformLabel';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import type { DeviceEntry } from '../../model/account';
 import { showAlert } from '../../platform/dialogs';
-import { ErrorNotice, RowsCard } from '../rows';
+import { RowsCard } from '../rows';
 import type { SectionProps } from '../useSettings';
 import { useDevices } from './useDevices';
 
@@ -25,7 +26,7 @@ function DeviceRow({ device: { current, name, platform, app_version }, removing,
   return (
     <ListRow
       label={label}
-      secondary={[current && name, platformLabel(platform), app_version].filter(Boolean).join(' · ')}
+      secondary={joined([current && name, platformLabel(platform), app_version])}
       trailing={
         <TextLink
           label={t(removing ? 'devicesLoading' : current ? 'deviceRemoveCurrent' : 'deviceRemoveShort')}

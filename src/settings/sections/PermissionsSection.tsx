@@ -1,9 +1,9 @@
 import { FieldHint } from '../../kit/phone/phoneControls';
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { displayProjectName } from '../../kit/projectName';
 import { t } from '../../language/i18n';
 import type { AccessProject } from '../../model/access';
-import { ErrorNotice, RowsCard } from '../rows';
+import { RowsCard } from '../rows';
 import type { SectionProps } from '../useSettings';
 import { type PermissionKind, usePermissions } from './usePermissions';
 

@@ -1,8 +1,9 @@
 import { SegmentedControl } from '../../kit/phone/phoneControls';
+import { ErrorNotice } from '../../kit/phone/phoneLists';
 import { t } from '../../language/i18n';
 import type { Slot } from '../../model/account';
 import { UiLanguageRow } from '../../shell/sheets/LanguageSheet';
-import { ErrorNotice, LabelledRow, RowsCard } from '../rows';
+import { LabelledRow, RowsCard } from '../rows';
 import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
 export function PhoneSection({ settings }: SectionProps) {

@@ -1,7 +1,7 @@
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { t } from '../../language/i18n';
 import { confirmReEnrol, reEnrolDevice } from '../reEnrolConfirm';
-import { ErrorNotice, RowsCard } from '../rows';
+import { RowsCard } from '../rows';
 import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
 const failureText = (error: unknown): string =>

@@ -1,5 +1,5 @@
 import { biometricText, useBiometricKind } from '../../entry/pin/UnlockOffer';
-import { ListRow } from '../../kit/phone/phoneLists';
+import { ErrorNotice, ListRow } from '../../kit/phone/phoneLists';
 import { t } from '../../language/i18n';
 import { useInFront } from '../../lib/useInFront';
 import { useLoad } from '../../lib/useLoad';
@@ -12,7 +12,7 @@ import {
   turnOffBiometric,
   turnOffScreenLock,
 } from '../../store/db/unlockAids';
-import { ErrorNotice, RowSwitch, RowsCard } from '../rows';
+import { RowSwitch, RowsCard } from '../rows';
 import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
 /** The accounts for which a quicker way to unlock is on. */
