@@ -1,5 +1,6 @@
 // Answers that the server would not take, kept in the tab's session storage so that a reload brings them back.
 import { isRecord, isText } from '../../lib/guards';
+import { quietly } from '../../lib/quietly';
 import type { Answers } from '../../model/draft';
 
 const PREFIX = 'tamsel-kept-draft:';
@@ -11,13 +12,7 @@ export interface KeptDraft {
 }
 
 /** Session storage may be missing, full or refused; then nothing is kept. */
-function tryStorage<Result>(use: (storage: Storage) => Result): Result | undefined {
-  try {
-    return use(sessionStorage);
-  } catch {
-    return undefined;
-  }
-}
+const tryStorage = <Result>(use: (storage: Storage) => Result) => quietly(() => use(sessionStorage));
 
 export function forgetKeptDraft(id: string | undefined): void {
   if (id) tryStorage((storage) => storage.removeItem(PREFIX + id));

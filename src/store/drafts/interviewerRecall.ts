@@ -1,4 +1,6 @@
 // The interviewer's own particulars, remembered from one interview to the next so that they are typed once.
+
+import { quietly } from '../../lib/quietly';
 import type { Answers, AnswerValue } from '../../model/draft';
 
 /** Name, age, sex and id of the interviewer. */
@@ -59,13 +61,7 @@ export function withInterviewerRecall(
 }
 
 /** Local storage may be missing, full or refused: the particulars are then typed again. */
-function tryStorage<T>(use: (storage: Storage) => T): T | undefined {
-  try {
-    return use(localStorage);
-  } catch {
-    return undefined;
-  }
-}
+const tryStorage = <Result>(use: (storage: Storage) => Result) => quietly(() => use(localStorage));
 
 export const readWebRecall = (userId: string): InterviewerRecall | undefined =>
   tryStorage((storage) => {
