@@ -6,6 +6,7 @@ import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
 import { Notice } from '../kit/phone/phoneLists';
 import { Screen, useUiStyles } from '../kit/phone/ui';
+import { useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
 import { isOrvoPhone } from '../server/variant';
 import { setUpStandaloneAccount } from './account';
@@ -36,7 +37,7 @@ function Setup() {
   const styles = useUiStyles();
   const { profile, error, setError } = useStoredProfile();
   const [missing, setMissing] = useState<readonly RequiredProfileField[]>([]);
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useAction();
   const scroll = useRef<ScrollViewInstance>(null);
 
   // The message stands below the button, at the end of a long form.
@@ -45,7 +46,6 @@ function Setup() {
   }, [error]);
 
   async function create(entered: OfflineProfile): Promise<void> {
-    setBusy(true);
     setError('');
     const lacking = standaloneProfileMissing(entered);
     setMissing(lacking);
@@ -55,8 +55,6 @@ function Setup() {
       router.replace({ pathname: '/unlock', params: { userId: user_id } });
     } catch (failure) {
       setError(failureText(failure, lacking));
-    } finally {
-      setBusy(false);
     }
   }
 
@@ -71,7 +69,7 @@ function Setup() {
         loading={busy}
         error={error}
         missing={missing}
-        onSubmit={(entered) => void create(entered)}
+        onSubmit={(entered) => void run(() => create(entered))}
         cancelLabel={t('cancel')}
         onCancel={() => (router.canGoBack() ? router.back() : router.replace('/'))}
       />

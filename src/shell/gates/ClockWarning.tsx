@@ -7,6 +7,7 @@ import { Notice } from '../../kit/phone/phoneLists';
 import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
 import { useShell } from '../../kit/shellContext';
 import { spacing, useTheme } from '../../kit/theme/theme';
+import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import * as dialogs from '../../platform/dialogs';
 import { recheckPhoneClock, usePhoneClock } from '../../server/phoneClock';
@@ -22,14 +23,12 @@ export const openDateSettings = (): Promise<void> =>
 function ClockActions({ onBand = false }: { onBand?: boolean }) {
   const { colors } = useTheme();
   const { server } = useShell();
-  const [busy, setBusy] = useState(false);
+  const { busy, run } = useAction();
   const [failed, setFailed] = useState(false);
 
   async function recheck(): Promise<void> {
     if (!server) return;
-    setBusy(true);
-    setFailed(!(await recheckPhoneClock(server)));
-    setBusy(false);
+    await run(async () => setFailed(!(await recheckPhoneClock(server))));
   }
   return (
     <>

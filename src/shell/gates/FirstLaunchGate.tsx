@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { ActivityIndicator, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { setIcd11DorisEnabled, useIcd11DorisPreference } from '../../app-state/icd11Doris';
@@ -7,6 +7,7 @@ import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { useShell } from '../../kit/shellContext';
 import { useTheme } from '../../kit/theme/theme';
+import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { isOrvoVariant } from '../../server/variant';
 import { ModeBanner } from '../ModeBanner';
@@ -22,23 +23,15 @@ function Icd11DorisQuestion({ ready }: { ready: boolean }) {
   const { ui } = useTheme();
   const styles = useUiStyles();
   const insets = useSafeAreaInsets();
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState('');
+  const { busy, message: error, attempt } = useAction();
   const standalone = useAccount(userId)?.standalone === true;
   const scope = t(standalone ? 'icd11DorisPreferenceScopeStandalone' : 'icd11DorisPreferenceScope');
 
-  async function answer(enabled: boolean): Promise<void> {
-    if (busy) return;
-    setBusy(true);
-    setError('');
-    try {
-      await setIcd11DorisEnabled(enabled);
-    } catch {
-      setError(t('icd11DorisPreferenceSaveError'));
-    } finally {
-      setBusy(false);
-    }
-  }
+  const answer = (enabled: boolean) =>
+    attempt(
+      () => setIcd11DorisEnabled(enabled),
+      () => t('icd11DorisPreferenceSaveError'),
+    );
   const button = { loading: busy, disabled: busy || !ready };
   return (
     <View

@@ -13,6 +13,7 @@ import { Covered } from '../../kit/phone/Covered';
 import { Button } from '../../kit/phone/phoneControls';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { useToast } from '../../kit/toasts';
+import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { ApiError, isSessionEnd } from '../../model/errors';
@@ -43,7 +44,7 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
   const router = useRouter();
   const { lockNow, reload, clearError } = useAppState();
   const { show } = useToast();
-  const [busy, setBusy] = useState(false);
+  const { busy, run: runAlone } = useAction();
   const [message, setMessage] = useState('');
   const latestRoute = useRef(routeUserId);
   useEffect(() => {
@@ -61,17 +62,16 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
     action: (userId: string) => Promise<void>,
     failed: (error: unknown, userId: string) => Promise<void>,
   ) {
-    if (!account || busy) return;
-    setBusy(true);
-    setMessage('');
-    try {
-      await action(account.user_id);
-    } catch (error) {
-      tell(account.user_id, errorText(error));
-      await failed(error, account.user_id).catch(() => {});
-    } finally {
-      setBusy(false);
-    }
+    if (!account) return;
+    await runAlone(async () => {
+      setMessage('');
+      try {
+        await action(account.user_id);
+      } catch (error) {
+        tell(account.user_id, errorText(error));
+        await failed(error, account.user_id).catch(() => {});
+      }
+    });
   }
 
   const accept = () =>
