@@ -8,7 +8,7 @@ import { offlineCodingProjectIds, offlineCodingQuality, stableAccessJson } from 
 import { notifyAccessChange, notifyAccountChange, notifyTermsChange, updateAccount } from './accounts';
 
 /** The access fields of an account record. */
-export interface AccountAccess {
+interface AccountAccess {
   collection: boolean;
   registration: boolean;
   registeredDeaths: boolean;

@@ -23,7 +23,7 @@ export class EnrolmentError extends Error {
   }
 }
 
-export interface EnrolmentQr {
+interface EnrolmentQr {
   server: string;
   code: string;
   project: string;

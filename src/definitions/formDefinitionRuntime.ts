@@ -35,7 +35,7 @@ export interface ResolvedDefinition {
   pin?: DefinitionPin | undefined;
 }
 
-export interface BundledDefinition {
+interface BundledDefinition {
   instrument: InstrumentDefinition;
   instrumentVersion: string;
   extensions: readonly string[];

@@ -18,7 +18,7 @@ function written(date: Date, options: Intl.DateTimeFormatOptions): string {
 /** Day, month and year in the UI language; of a calendar day that was read as midnight UTC, give "UTC". */
 export const dayText = (date: Date, timeZone?: 'UTC'): string => written(date, timeZone ? { ...DAY, timeZone } : DAY);
 
-export const dayAndTimeText = (date: Date): string => written(date, DAY_AND_TIME);
+const dayAndTimeText = (date: Date): string => written(date, DAY_AND_TIME);
 
 /** Date and time of a timestamp in the UI language; empty when there is none or it cannot be read. */
 export function formatWhen(time: string | null | undefined): string {

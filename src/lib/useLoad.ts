@@ -17,7 +17,7 @@ export interface LoadOptions {
   errorText?: (error: unknown) => string;
 }
 
-export interface LoadFailure {
+interface LoadFailure {
   cause: unknown;
   /** Empty without the `errorText` option. */
   text: string;

@@ -63,7 +63,7 @@ export interface SmartVaTarget {
   options_digest: string;
 }
 
-export interface OfflineCodingSettings {
+interface OfflineCodingSettings {
   enabled: boolean;
   project_mode: string;
   icd_classification: string;
@@ -130,7 +130,7 @@ export interface AccessCapabilities {
 }
 
 /** A unit offered at intake; one that is not selectable is shown only as a parent. */
-export interface IntakeUnit extends AccessActionUnit {
+interface IntakeUnit extends AccessActionUnit {
   selectable: boolean;
 }
 

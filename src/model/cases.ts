@@ -108,12 +108,12 @@ export interface RegistrationRecord {
 
 export type ContactOutcome = 'reached' | 'no_answer' | 'wrong_number' | 'moved' | 'refused';
 
-export interface AttemptBody {
+interface AttemptBody {
   outcome: ContactOutcome;
   next_visit_at?: string | undefined;
 }
 
-export interface VisitBody {
+interface VisitBody {
   /** UTC; null takes the planned visit back. */
   next_visit_at: string | null;
 }

@@ -4,7 +4,7 @@ import type { AccessLevel, AccessSummary, AccessUnit, SmartVaTarget, WebIntakeMo
 import type { InterviewPrefill } from './draft';
 
 /** A questionnaire language or a language of the narrative. */
-export interface ProjectLanguage {
+interface ProjectLanguage {
   code: string;
   label: string;
   under_review?: boolean | undefined;

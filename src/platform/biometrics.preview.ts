@@ -1,17 +1,14 @@
 import { awayFromApp, phoneSettings } from './preview/phone';
 import { showSheet } from './preview/sheet';
-import type { BiometricKind, DeviceLockLevel } from './types';
+import type { DeviceLockLevel } from './types';
 
-export type { BiometricKind, DeviceLockLevel } from './types';
+export type { DeviceLockLevel } from './types';
 
 export async function deviceLockLevel(): Promise<DeviceLockLevel> {
   const { fingerprint, screenLock } = phoneSettings();
   if (!screenLock) return 'none';
   return fingerprint === 'none' ? 'screenLock' : 'strong';
 }
-
-export const biometricKinds = async (): Promise<BiometricKind[]> =>
-  phoneSettings().fingerprint === 'none' ? [] : ['fingerprint'];
 
 /** The system's fingerprint prompt: a touch passes or fails as the panel says. */
 export async function answerBiometricPrompt(prompt: string): Promise<boolean> {

@@ -1,14 +1,8 @@
 // Fingerprint, face and screen lock: what the device has, and its prompt.
-import {
-  AuthenticationType,
-  authenticateAsync,
-  getEnrolledLevelAsync,
-  SecurityLevel,
-  supportedAuthenticationTypesAsync,
-} from 'expo-local-authentication';
-import type { BiometricKind, DeviceLockLevel } from './types';
+import { authenticateAsync, getEnrolledLevelAsync, SecurityLevel } from 'expo-local-authentication';
+import type { DeviceLockLevel } from './types';
 
-export type { BiometricKind, DeviceLockLevel } from './types';
+export type { DeviceLockLevel } from './types';
 
 export async function deviceLockLevel(): Promise<DeviceLockLevel> {
   switch (await getEnrolledLevelAsync()) {
@@ -21,15 +15,6 @@ export async function deviceLockLevel(): Promise<DeviceLockLevel> {
     default:
       return 'none';
   }
-}
-
-export async function biometricKinds(): Promise<BiometricKind[]> {
-  const names = {
-    [AuthenticationType.FINGERPRINT]: 'fingerprint',
-    [AuthenticationType.FACIAL_RECOGNITION]: 'face',
-    [AuthenticationType.IRIS]: 'iris',
-  } as const;
-  return (await supportedAuthenticationTypesAsync()).map((type) => names[type]);
 }
 
 /** Asks for the device's screen lock (or its biometrics); true when the user proved it. */

@@ -1,7 +1,7 @@
 import { askTestPermission, permissions } from './testPermission';
 import type { Locator, Position } from './types';
 
-export type { Locator, Position, PositionAccuracy, PositionRequest } from './types';
+export type { Locator, Position, PositionRequest } from './types';
 
 /** Where the phone of the test is; null when it cannot tell. */
 export const place: { now: Position | null; last: Position | null } = { now: null, last: null };

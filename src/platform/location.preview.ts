@@ -2,7 +2,7 @@ import { askPermission, permissionState } from './preview/permissionPrompt';
 import { onPhone, phoneSettings } from './preview/phone';
 import type { Locator, Position } from './types';
 
-export type { Locator, Position, PositionAccuracy, PositionRequest } from './types';
+export type { Locator, Position, PositionRequest } from './types';
 
 /** A real receiver needs a moment too. */
 const FIX_MS = 400;

@@ -10,7 +10,7 @@ import {
 } from 'expo-location';
 import type { Locator, Position, PositionRequest } from './types';
 
-export type { Locator, Position, PositionAccuracy, PositionRequest } from './types';
+export type { Locator, Position, PositionRequest } from './types';
 
 const levels = { high: Accuracy.High, balanced: Accuracy.Balanced };
 const options = ({ accuracy, settingsDialog }: PositionRequest) => ({

@@ -1,7 +1,7 @@
 // The browser's position. It has no last known position apart from a cached one, and asks for permission by locating.
 import type { Locator, Position } from './types';
 
-export type { Locator, Position, PositionAccuracy, PositionRequest } from './types';
+export type { Locator, Position, PositionRequest } from './types';
 
 const PERMISSION_DENIED = 1;
 

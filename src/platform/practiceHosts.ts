@@ -2,8 +2,8 @@
 // plays both and learns from a header which one is meant.
 import type { Download } from './types';
 
-export const PRACTICE_HOSTS = ['practice.tamsel.example', 'demo.tamsel.example'];
-export const PRACTICE_HEADER = 'X-Practice-Host';
+const PRACTICE_HOSTS = ['practice.tamsel.example', 'demo.tamsel.example'];
+const PRACTICE_HEADER = 'X-Practice-Host';
 
 /** The same request as the practice server at `origin` takes it; null when the address is another server's. */
 export function practiceRequest(

@@ -34,8 +34,6 @@ export interface SecureItemOptions {
   group?: string | undefined;
 }
 
-export type BiometricKind = 'fingerprint' | 'face' | 'iris';
-
 /** What is set up on the device: nothing, a screen lock only, or weak or strong biometrics as well. */
 export type DeviceLockLevel = 'none' | 'screenLock' | 'weak' | 'strong';
 
@@ -106,7 +104,7 @@ export interface RecorderSettings {
   bitRate: number;
 }
 
-export type PositionAccuracy = 'high' | 'balanced';
+type PositionAccuracy = 'high' | 'balanced';
 
 export interface Position {
   coords: { latitude: number; longitude: number; accuracy?: number | null | undefined };

@@ -51,7 +51,7 @@ async function openHistoryCache({ user_id, server = '', coding_history_access }:
 }
 
 /** Plain ICD-11 codes need no request, and a saved case leaves the history cache. */
-export function withPhoneOperations(api: WorkspaceApi, onChanged: (vaSid: string) => void): WorkspaceApi {
+function withPhoneOperations(api: WorkspaceApi, onChanged: (vaSid: string) => void): WorkspaceApi {
   const changing =
     <Rest extends unknown[], Result>(operation: (vaSid: string, ...rest: Rest) => Promise<Result>) =>
     async (vaSid: string, ...rest: Rest) => {

@@ -9,7 +9,7 @@ import { formatWhen } from '../language/dateText';
 import { t } from '../language/i18n';
 import type { MortalityLevel, OfflineProfile, ProfileSex, RequiredProfileField } from './offlineProfile';
 
-export interface FieldProps {
+interface FieldProps {
   label: string;
   value: string;
   onChange: (text: string) => void;

@@ -74,5 +74,3 @@ export async function openTestBrowser(person: { email: string } = PRACTICE.inter
   if (!session.authenticated) throw new Error(`${person.email} cannot sign in`);
   return Object.assign(browser, { bootstrap: session.bootstrap });
 }
-
-export type TestBrowser = Awaited<ReturnType<typeof openTestBrowser>>;

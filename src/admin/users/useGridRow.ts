@@ -19,7 +19,7 @@ export interface GridEdit {
   cadre: string;
 }
 
-export function gridRowChange(user: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
+function gridRowChange(user: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
   const name = edit.name.trim();
   const phone = edit.phone.trim();
   return {

@@ -25,7 +25,7 @@ export const withoutFileName = <Value extends { id: string; name?: string }>(val
   originalName: value.name ?? value.id,
 });
 
-export const attachmentFetch: Fetch = (url, init) => {
+const attachmentFetch: Fetch = (url, init) => {
   const token = getLocalStationLaunchToken();
   return fetch(url, { ...init, cache: 'no-store', ...(token && { headers: { 'X-Tamsel-Launch-Token': token } }) });
 };

@@ -1,6 +1,6 @@
 // The IndexedDB database of the upload buffer. Every operation is one transaction.
 
-export type StoreName = 'keys' | 'files';
+type StoreName = 'keys' | 'files';
 
 export interface Backing {
   get<Value>(store: StoreName, key: string): Promise<Value | undefined>;

@@ -27,7 +27,7 @@ const CaseHost = deferred(async () => (await import('./CaseHost')).CaseHost);
 
 const MODES: readonly WorkspaceMode[] = ['coding', 'reviewing', 'view'];
 
-export function mayUseMode(access: AccessSummary, mode: WorkspaceMode, training: boolean): boolean {
+function mayUseMode(access: AccessSummary, mode: WorkspaceMode, training: boolean): boolean {
   if (mode === 'view') return true;
   if (training) return trainingAreas(access).includes(mode === 'coding' ? 'coding' : 'review');
   return (mode === 'coding' ? ['coder', 'coding_tester'] : ['reviewer']).some((role) => access.roles.includes(role));

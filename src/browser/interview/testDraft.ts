@@ -5,7 +5,7 @@ import { openTestBrowser } from '../../testing/testBrowser';
 import { startDraftAt } from './draftStart';
 import { ServerDraftStore, type ServerDraftStoreOptions } from './serverDraftStore';
 
-export const SECTION_OF = new Map(
+const SECTION_OF = new Map(
   Object.entries({
     Id10013: 'consent',
     name: 'deceased',

@@ -47,7 +47,7 @@ type BeforeSignOutHook = (reason: 'lock') => Promise<unknown>;
 
 export type SessionStore = ReturnType<typeof createSessionStore>;
 
-export const NOTIFICATION_POLL_MS = 60_000;
+const NOTIFICATION_POLL_MS = 60_000;
 
 export function createSessionStore(traces: BrowserTraces, openPage = (url: string) => window.location.assign(url)) {
   const store = createStore<SessionView>({

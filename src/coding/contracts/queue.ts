@@ -56,11 +56,8 @@ const coderHistoryCase: Check<CoderHistoryCase> = (value, path) => {
 const paging = shape({ count: number, limit: number, offset: number, has_more: boolean });
 
 /** `count` is the number of rows in this page, not a total. */
-export type Paging = Checked<typeof paging>;
-export type CoderQueuePage = Paging & { forms: CoderAvailableCase[] };
+type Paging = Checked<typeof paging>;
 export type CoderHistoryPage = Paging & { history: CoderHistoryCase[] };
-export type ReviewerQueuePage = Paging & { cases: QueueCase[] };
-export type ReviewerHistoryPage = Paging & { history: QueueCase[] };
 
 const pageOf =
   <List extends string, Row>(base: string, list: List, row: Check<Row>) =>
@@ -92,7 +89,6 @@ const reviewerStats = shape({
   available: number,
 });
 
-export type ProjectOption = Checked<typeof projectOption>;
 export type ProjectOptions = Checked<typeof reviewerProjects>;
 export type CoderProjects = Checked<typeof coderProjects>;
 export type ReviewerStats = Checked<typeof reviewerStats>;

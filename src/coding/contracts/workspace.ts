@@ -99,9 +99,8 @@ const dorisState = shape({
   step1_processing: optional(nullable(jsonRecord)),
 });
 
-export type ProjectMode = Checked<typeof projectMode>;
 export type IcdClassification = Checked<typeof icdClassification>;
-export type WorkspaceStep = Checked<typeof workspaceStep>;
+type WorkspaceStep = Checked<typeof workspaceStep>;
 export type WorkspaceCase = Checked<typeof workspaceCase>;
 /** An entry of the navigation; its content is a `CategoryDetail`. */
 export type WorkspaceCategory = Checked<typeof category>;

@@ -11,7 +11,7 @@ export const NOT_FINAL_REFUSAL =
 export const NON_LEAF_REFUSAL =
   /^([A-Z0-9][A-Z0-9.]{0,15}) is a category, not a final code\. Choose a more specific code under it\.$/;
 
-export const extensionRefusal = (code: string): string =>
+const extensionRefusal = (code: string): string =>
   `${code} is an extension code. It cannot be used alone: add it to a stem through + Build.`;
 
 /** By axis id, in the order chosen. */

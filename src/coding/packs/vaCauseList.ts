@@ -1,7 +1,7 @@
 import pack from './vaCauseList.generated.json';
 
 /** The code columns are display text, never parsed. */
-export type VaCauseRow = Record<'group' | 'va_code' | 'title' | 'icd10' | 'icd11' | 'footnote' | 'note', string>;
+type VaCauseRow = Record<'group' | 'va_code' | 'title' | 'icd10' | 'icd11' | 'footnote' | 'note', string>;
 
 export type VaCauseListPack = { schema: number; source: string; content_sha256: string; rows: VaCauseRow[] };
 

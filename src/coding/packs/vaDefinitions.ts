@@ -7,7 +7,7 @@ import { extractIcd11CodeExpression, firstStem, STEM_CODE } from '../icd11/codeS
 
 export const VA_SCHEME = 'WHO_2022_VA_2026';
 
-export type VaBucket = { label: string; section: string | null; section_code: string | null; va_code: string | null };
+type VaBucket = { label: string; section: string | null; section_code: string | null; va_code: string | null };
 
 export type VaDefinitionIndex = {
   buckets: Record<string, VaBucket>;

@@ -4,7 +4,7 @@ import type { DorisCertificate, DorisCondition } from '../../coding/icd11/certif
 import { MMS_ROOT } from './guidanceReader';
 import { WHO_RELEASE } from './whoEngineApi';
 
-export interface DorisExample {
+interface DorisExample {
   id: string;
   label: string;
   purpose: string;

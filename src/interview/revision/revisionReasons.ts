@@ -31,7 +31,7 @@ export const isPartialOutcome = (value: unknown): value is 'partially_completed'
 export const isIncompleteOutcome = (value: unknown): boolean => isPartialOutcome(value) || value === 'refused';
 
 /** An interview submitted without an outcome counts as partial. */
-export const isPartialSubmission = (originalOutcome: string | null): boolean =>
+const isPartialSubmission = (originalOutcome: string | null): boolean =>
   originalOutcome === null || isPartialOutcome(originalOutcome);
 
 export const reasonsFor = (originalOutcome: string | null): readonly ReasonEntry[] =>

@@ -20,7 +20,7 @@ import { Touchable } from '../Touchable';
 import { arrowKeys } from './arrowKeys';
 import { CHIP_MIN_WIDTH, Chevron, ControlText, FieldButton, gap, HIT_SLOP, uiRadius, useUi } from './formKit';
 
-export interface MenuOption {
+interface MenuOption {
   value: string;
   label: string;
   accessibilityLabel?: string | undefined;

@@ -344,7 +344,7 @@ export function useRowHeight(twoLines: boolean): number {
   return (twoLines ? 56 : 48) * Math.max(1, textScale);
 }
 
-export interface SegmentOption<Value extends string> {
+interface SegmentOption<Value extends string> {
   value: Value;
   label: string;
   /** Tag of the language in which the label is read out. */

@@ -26,9 +26,9 @@ const HEX = {
   guidance: ['#7e541b', '#edc47d', '#3a3a3a', '#d7d7d7'],
 } satisfies Record<string, Row>;
 
-export type ColourRole = keyof typeof HEX;
+type ColourRole = keyof typeof HEX;
 export type PaletteHex = Readonly<Record<ColourRole, string>>;
-export type PaletteHalf = Readonly<Record<ColourRole, { oklch: string; hex: string }>>;
+type PaletteHalf = Readonly<Record<ColourRole, { oklch: string; hex: string }>>;
 
 // The same colours as lightness, chroma and hue.
 const OKLCH: Record<ColourRole, Row> = {

@@ -39,7 +39,7 @@ export const radius = { lg: 8, md: 6, sm: 4, full: 9999 } as const;
 export const uiRadius = radius;
 
 export type FontSizes = Record<'caption' | 'body' | 'input' | 'headline' | 'heading' | 'title' | 'display', number>;
-export interface TypeStyle {
+interface TypeStyle {
   fontSize: number;
   lineHeight: number;
   fontWeight: '400' | '600' | '700';
@@ -181,7 +181,7 @@ const shortNames = (tokens: UiTokens) => ({
   disabled: tokens.disabled,
 });
 
-export type Colours = Readonly<ReturnType<typeof shortNames>>;
+type Colours = Readonly<ReturnType<typeof shortNames>>;
 
 export const palette: Readonly<Record<Mode, Colours>> = { light: shortNames(ui.light), dark: shortNames(ui.dark) };
 const paletteHighContrast: Readonly<Record<Mode, Colours>> = {

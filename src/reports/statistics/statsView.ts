@@ -22,7 +22,7 @@ export const DEFAULT_PERIOD: Period = 'all';
 const PERIOD_DAYS = { '30d': 30, '90d': 90, '12m': 365 };
 
 export const SOURCES = ['reported', 'direct'] as const;
-export type Source = (typeof SOURCES)[number];
+type Source = (typeof SOURCES)[number];
 const SENT_SOURCE = { reported: 'register', direct: 'direct,odk' };
 
 export interface StatsView extends Area {

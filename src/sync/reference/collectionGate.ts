@@ -55,7 +55,7 @@ export interface CollectionGate {
   fetched_at?: number | undefined;
 }
 
-export type GateReason = 'collection_paused' | 'collection_not_started' | 'collection_ended' | 'collection_daily_limit';
+type GateReason = 'collection_paused' | 'collection_not_started' | 'collection_ended' | 'collection_daily_limit';
 
 export interface ClosedGate {
   open: false;

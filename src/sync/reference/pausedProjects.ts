@@ -11,7 +11,7 @@ export interface PausedProjectNote {
 
 const PAUSED = 'paused:';
 
-export const getPausedProjectNote = (db: StoreHandle, projectId: string): Promise<PausedProjectNote | undefined> =>
+const getPausedProjectNote = (db: StoreHandle, projectId: string): Promise<PausedProjectNote | undefined> =>
   getMeta(db, PAUSED + projectId);
 
 /** Adds to what is already noted of the project. */

@@ -54,7 +54,7 @@ export {
 } from './sentCoding';
 export { draftAnswersSha256, isUploadable, sentAnswers } from './submission';
 export { isAccountGate, isDemoLimit, isFatalUploadError } from './uploadErrors';
-export type { StandaloneUpload, UploadOptions, UploadRunResult } from './uploadRun';
+export type { UploadOptions, UploadRunResult } from './uploadRun';
 
 /** One run. It fails with the first error that concerns more than one item; what was acknowledged before stays so. */
 export async function uploadQueuedWork(

@@ -97,7 +97,7 @@ function PartialDate({ label, value, onChange }: ValueProps) {
 
 const YEARS_BACK = 120;
 
-export interface YearSelectProps {
+interface YearSelectProps {
   trigger: string;
   value: string;
   onSelect: (year: string) => void;

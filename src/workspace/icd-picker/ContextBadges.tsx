@@ -76,7 +76,7 @@ const TAG_LOOKS = {
   note: { family: 2, shade: 'soft', Icon: undefined },
 } as const;
 
-export interface TagProps {
+interface TagProps {
   label: string;
   kind: keyof typeof TAG_LOOKS;
   onPress?: (() => void) | undefined;

@@ -17,7 +17,7 @@ export const uriOf = (term: Term): string => `${MMS}/${term.entity}`;
 export const childrenOf = (term: Term): Term[] => childrenById.get(term.id) ?? [];
 const termsOf = (ids: readonly string[]): Term[] => ids.flatMap((id) => byId.get(id) ?? []);
 
-export function termOfCode(code: string): Term | undefined {
+function termOfCode(code: string): Term | undefined {
   const term = byId.get(code);
   return term?.kind === 'category' ? term : undefined;
 }

@@ -12,7 +12,7 @@ import type {
 import type { AnswerValue, QuestionRecord, ValidationIssue } from '../engine/types';
 import { defaultFormTheme, FormThemeContext } from '../theme/theme';
 
-export const elements: QuestionControlPrimitives = { View, Text, TextInput, Pressable, Image, Modal };
+const elements: QuestionControlPrimitives = { View, Text, TextInput, Pressable, Image, Modal };
 
 /** A browser's own drop-down. */
 export const Select = ({
