@@ -8,7 +8,8 @@ const onPath = (name: string) =>
     .map((folder) => join(folder, name))
     .find((file) => existsSync(file));
 const chromium = process.env.CHROMIUM_PATH ?? onPath('chromium-headless-shell') ?? onPath('chromium');
-if (!chromium) throw new Error('The journeys need Chromium: install the package "chromium" (and "fonts-lohit-deva").');
+if (!chromium)
+  throw new Error('The end-to-end tests need Chromium: install the package "chromium" (and "fonts-lohit-deva").');
 
 const PORT = Number(process.env.E2E_PORT ?? 4101);
 
@@ -18,7 +19,7 @@ export default defineConfig({
   outputDir: 'tmp/e2e',
   fullyParallel: true,
   workers: 3,
-  // For a busy machine; on an idle one a journey takes some seconds.
+  // For a busy machine; on an idle one a test takes some seconds.
   timeout: 120_000,
   expect: { timeout: 15_000 },
   retries: process.env.CI ? 1 : 0, // as with the unit tests; `npm test` says how many needed it

@@ -102,7 +102,7 @@ export default defineConfig({
     globalSetup: ['test/temporaryFiles.ts', 'test/generatedFiles.mjs'],
     pool: 'threads',
     isolate: false, // ten times faster; a vi.mock would leak into other files
-    retry: process.env.CI ? 1 : 0, // as with the journeys: a busy machine gets a second try
+    retry: process.env.CI ? 1 : 0, // as with Playwright: a busy machine gets a second try
     testTimeout: 30_000, // a slow machine is no fault
     fsModuleCache: false, // it overlooks a new x.preview.ts beside x.ts
     projects: [

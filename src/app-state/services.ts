@@ -1,4 +1,4 @@
-// What the app-wide state needs of the rooms beside it.
+// What the app-wide state needs of the modules beside it.
 import type { AccessSummary } from '../model/access';
 import type { ReferencePack } from '../model/referenceData';
 import type { StoreHandle } from '../model/storeHandle';

@@ -1,6 +1,6 @@
 import { onPhone, phoneSettings } from './preview/phone';
 
-/** Shown on the page as an attribute, so that the panel and the journeys can tell. */
+/** Shown on the page as an attribute, so that the panel and end-to-end tests can tell. */
 const mark = (name: string, on: boolean) => document.documentElement.toggleAttribute(`data-${name}`, on);
 
 // The phone's splash picture covers the app until it can show itself.

@@ -44,7 +44,7 @@ const phone = {
   hold: (change: Partial<typeof held>) => void Object.assign(held, change),
   scan: showCode,
   runBackgroundTasks,
-  /** The phone's databases, for journeys that look at them from outside the app. */
+  /** The phone's databases, for end-to-end tests that look at them from outside the app. */
   database,
 };
 

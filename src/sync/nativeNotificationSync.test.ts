@@ -40,7 +40,7 @@ afterEach(async () => {
 });
 
 const pass = (ms: number) => vi.setSystemTime(Date.now() + ms);
-/** The notifications of the practice server come from its own rooms; here one is enough. */
+/** The notifications of the practice server come from its own routes; here one is enough. */
 const notify = (kind: string) => {
   const { notifications } = phone.server.state;
   const id = notifications.size + 1;

@@ -2,7 +2,7 @@ import type { Texts } from './types';
 
 /**
  * Sentences that a screen needs beside the shared keys, which the server's language packs translate too.
- * Add a line here, and its Hindi in hindi/own.ts, instead of writing a text into a screen.
+ * Add a line here, and its Hindi in hi/own.ts, instead of writing a text into a screen.
  */
 export const ownTexts = {
   dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',

@@ -1,4 +1,4 @@
-// The phone that the preview's page plays. `window.phone` holds its switches: the side panel and the journeys use them.
+// The phone that the preview's page plays. `window.phone` holds its switches: for the side panel and end-to-end tests.
 // Settings outlive a reload, as a phone's would; what the user holds before the camera or the microphone does not.
 import type { EngineFault } from '@corvelle/practice-engines';
 import type { Lifecycle } from '../types';

@@ -126,7 +126,7 @@ test('a planned visit that is slow to arrive never replaces a later plan', async
   expect([deaths()[0]?.next_visit_at, await listActions(phone.db)]).toEqual(['2026-03-05T03:30:00.000Z', []]);
 });
 
-test('a refusal at the door is counted and leaves no death', async () => {
+test('a refusal before the interview is counted and leaves no death', async () => {
   const id = await queueDeath(phone.db, { refusal_only: true, refusal_sex: 'female', refusal_age_group: 'child' });
   expect(await counts()).toEqual({ sent: 0, failed: 1 }); // without the decision itself
   expect([phone.takeSent(), await getRegistration(phone.db, id)]).toMatchObject([[], { state: 'needs_edit' }]);
