@@ -147,7 +147,7 @@ function DemographicsPanel({ request, filters, options, reload, onFilter }: Data
     .filter(({ count }) => count > 0)
     .map(({ band, count }) => ({
       key: band ?? '',
-      label: t(`dataAge_${band || 'unknown'}`),
+      label: t(band ? `dataAge_${band}` : 'dataAge_unknown'),
       value: count,
       onPick: picking(onFilter, 'age_group', band),
     }));
