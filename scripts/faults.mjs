@@ -2,9 +2,9 @@
 import { spawnSync } from 'node:child_process';
 
 const [seeds = '300', first = '1'] = process.argv.slice(2);
-const { status } = spawnSync('npx', ['vitest', 'run', 'src/sync/storm', 'src/browser/interview/storm'], {
+const { status } = spawnSync('npx', ['vitest', 'run', 'src/sync/faults', 'src/browser/interview/faults'], {
   stdio: 'inherit',
   shell: process.platform === 'win32',
-  env: { ...process.env, STORM_SEEDS: seeds, STORM_FIRST: first },
+  env: { ...process.env, FAULT_SEEDS: seeds, FAULT_FIRST: first },
 });
 process.exitCode = status ?? 1;

@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 
 const QUICK = process.argv.includes('--quick');
 /** A plain unit run gives the fault tests two seeds, this one ten. */
-process.env.STORM_SEEDS ??= '10';
+process.env.FAULT_SEEDS ??= '10';
 
 let passed = 0;
 let failed = 0;

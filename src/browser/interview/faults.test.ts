@@ -4,7 +4,7 @@ import type { Misbehaviour } from '../../../practice-server/misbehave';
 import type { Answers } from '../../model/draft';
 import { sha256Hex } from '../../platform/crypto';
 import { memoryBacking } from '../../testing/testBrowser';
-import { createRandom, keepStormTime, stormSeeds } from '../../testing/testStorm';
+import { createRandom, faultSeeds, withFakeTime } from '../../testing/testFaults';
 import { createBuffer } from '../attachments/uploadBuffer';
 import { clientUploadFetch, createUploader } from '../attachments/uploader';
 import { submitInterview } from './submission';
@@ -23,19 +23,19 @@ const FAULTS: Omit<Misbehaviour, 'path'>[] = [
 
 const ignore = () => {};
 
-keepStormTime();
+withFakeTime();
 
-test.each(stormSeeds)('seed %i: every answer and file reaches the server', async (seed) => {
+test.each(faultSeeds)('seed %i: every answer and file reaches the server', async (seed) => {
   const random = createRandom(seed);
   const { browser, id, open, onServer, record } = await startTestDraft();
   const { csrf, links, user } = browser.bootstrap;
   const backing = memoryBacking();
   /** SHA-256 by attachment id. */
   const files = new Map<string, string>();
-  let raging = false;
+  let injecting = false;
   let isSignedIn = true;
   browser.onRequest = ({ method }) => {
-    if (raging && random() < 0.3) browser.server.misbehave({ method, path: '*', ...random.pick(FAULTS) });
+    if (injecting && random() < 0.3) browser.server.misbehave({ method, path: '*', ...random.pick(FAULTS) });
   };
 
   async function openPage() {
@@ -62,7 +62,7 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
   }
 
   async function calm(): Promise<void> {
-    raging = false;
+    injecting = false;
     browser.offline = false;
     if (!isSignedIn) await browser.signIn();
     isSignedIn = true;
@@ -155,7 +155,7 @@ test.each(stormSeeds)('seed %i: every answer and file reaches the server', async
 
   const weighted = actions.flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));
   for (let step = 0; step < STEPS; step += 1) {
-    raging = true;
+    injecting = true;
     await random.pick(weighted)();
   }
 

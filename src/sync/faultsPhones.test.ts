@@ -1,4 +1,4 @@
-// Two phones of one interviewer in bad weather, at work on the same interviews: the copy that was changed last stays
+// Two phones of one interviewer under injected faults, at work on the same interviews: the copy that was changed last stays
 // whole, no phone ever goes back to an older one, and whoever loses an answer is told. Part of `npm run test:faults`.
 import type { Answers, DraftRow } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
@@ -7,8 +7,8 @@ import { listCases } from '../store/cases/cases';
 import { draftForCase } from '../store/drafts/draftLists';
 import { createDraftStore } from '../store/drafts/drafts';
 import { holdDraftOpen } from '../store/drafts/openDrafts';
+import { faultSeeds, startFaultRig, withFakeTime } from '../testing/testFaults';
 import { testDraft } from '../testing/testStore';
-import { keepStormTime, startStorm, stormSeeds } from '../testing/testStorm';
 import { queueDeath } from '../testing/testWork';
 import { reconcileCaseDraft } from './drafts/draftSync';
 import { fetchCaseDetail } from './reference/caseList';
@@ -36,12 +36,12 @@ async function storedHistory(db: StoreHandle, deathId: string): Promise<number[]
   return row ? historyOf(JSON.parse(row.envelope).data) : [];
 }
 
-keepStormTime();
+withFakeTime();
 
-test.each(stormSeeds)('in storm %i two phones never undo each other', async (seed) => {
+test.each(faultSeeds)('seed %i: two phones never undo each other', async (seed) => {
   let error = 0;
-  const storm = await startStorm(seed, { phones: PHONES.length, refuses: false, serverNow: () => Date.now() - error });
-  const { random, server, userId } = storm;
+  const rig = await startFaultRig(seed, { phones: PHONES.length, refuses: false, serverNow: () => Date.now() - error });
+  const { random, server, userId } = rig;
   const errors = [0, 0];
   let changes = 0;
   /** Interviews of which the interviewer was told that they were changed on both phones. */
@@ -54,7 +54,7 @@ test.each(stormSeeds)('in storm %i two phones never undo each other', async (see
     vi.setSystemTime(serverTime + error);
     // As every reply before has told this phone.
     recordServerDate(new Date(serverTime).toUTCString());
-    return storm.db(phone);
+    return rig.db(phone);
   };
 
   /** Looks at a case, which brings its interview up to date; without a connection the phone shows what it has. */
@@ -93,15 +93,15 @@ test.each(stormSeeds)('in storm %i two phones never undo each other', async (see
   }
 
   try {
-    await queueDeath(storm.db());
-    await queueDeath(storm.db());
-    await uploadQueuedWork(userId, storm.db());
-    const deaths = (await listCases(storm.db())).map(({ death_id }) => death_id);
+    await queueDeath(rig.db());
+    await queueDeath(rig.db());
+    await uploadQueuedWork(userId, rig.db());
+    const deaths = (await listCases(rig.db())).map(({ death_id }) => death_id);
     expect(deaths).toHaveLength(2);
-    const histories = (phone: number) => Promise.all(deaths.map((deathId) => storedHistory(storm.db(phone), deathId)));
+    const histories = (phone: number) => Promise.all(deaths.map((deathId) => storedHistory(rig.db(phone), deathId)));
 
     const hasUnsent = async (phone: number) =>
-      (await storm.db(phone).getFirstAsync('SELECT id FROM drafts WHERE draft_sync_dirty = 1')) !== null;
+      (await rig.db(phone).getFirstAsync('SELECT id FROM drafts WHERE draft_sync_dirty = 1')) !== null;
 
     for (let round = 0; round < ROUNDS; round++) {
       const chosen = random.below(PHONES.length);
@@ -109,9 +109,9 @@ test.each(stormSeeds)('in storm %i two phones never undo each other', async (see
       // There is only one clock to set, so only phones that agree can work at the same time.
       const working = errors[0] === errors[1] && random() < 0.5 ? PHONES : [chosen];
       const before = await Promise.all(PHONES.map(histories));
-      storm.offline = random() < 0.4;
+      rig.offline = random() < 0.4;
       told.clear();
-      const killed = await storm.weather(async () => {
+      const killed = await rig.underFaults(async () => {
         vi.advanceTimersByTime(random.below(40) * MINUTE);
         const work = working.flatMap((phone): Promise<unknown>[] => {
           const db = take(phone);
@@ -119,33 +119,33 @@ test.each(stormSeeds)('in storm %i two phones never undo each other', async (see
         });
         await Promise.allSettled(work);
       });
-      storm.offline = false;
+      rig.offline = false;
       for (const phone of working) {
         for (const [index, history] of (await histories(phone)).entries()) {
           const known = before[phone]?.[index] ?? [];
           expect([round, last(history)]).toEqual([round, Math.max(last(history), last(known))]);
           const isReplaced = known.some((change, at) => history[at] !== change);
-          const draft = await draftForCase(storm.db(phone), { deathId: deaths[index] });
+          const draft = await draftForCase(rig.db(phone), { deathId: deaths[index] });
           if (isReplaced && !killed) expect([round, [...told]]).toEqual([round, expect.arrayContaining([draft?.id])]);
         }
       }
     }
 
-    await storm.signInAgain();
+    await rig.signInAgain();
     const latest = await Promise.all(PHONES.map(histories));
     for (const phone of [0, 1, 0, 1]) {
       await sync(take(phone));
-      for (const deathId of deaths) await look(storm.db(phone), deathId);
+      for (const deathId of deaths) await look(rig.db(phone), deathId);
     }
     for (const [index, deathId] of deaths.entries()) {
       const newest = latest.map((phone) => phone[index] ?? []).sort((a, b) => last(b) - last(a))[0];
-      const copies = await Promise.all(PHONES.map((phone) => storedHistory(storm.db(phone), deathId)));
+      const copies = await Promise.all(PHONES.map((phone) => storedHistory(rig.db(phone), deathId)));
       const onServer = [...server.state.drafts.values()].filter((draft) => draft.death_id === deathId);
       const copy = onServer.map((draft) => historyOf(JSON.parse(draft.answers_json)));
       // An interview that nobody has begun is nowhere.
       expect([...copies, ...copy]).toEqual(newest?.length ? [newest, newest, newest] : [[], []]);
     }
   } finally {
-    await storm.end();
+    await rig.end();
   }
 });

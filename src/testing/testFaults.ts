@@ -1,4 +1,4 @@
-// Bad weather for tests: phones whose app is killed at any moment, and a server that drops the connection, refuses, answers
+// Fault injection for tests: phones whose app is killed at any moment, and a server that drops the connection, refuses, answers
 // late or acknowledges something else. Everything follows from the seed.
 import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
@@ -54,13 +54,13 @@ const REFUSALS: [end: RegExp, Misbehaviour[]][] = [
   [/\/submissions$/, [...ITEM_REFUSED, ...refusals([409, 'attachments_pending'], [422, 'answers_hash_invalid'])]],
   [/./, ITEM_REFUSED],
 ];
-const FIRST_SEED = Number(process.env.STORM_FIRST ?? 1);
+const FIRST_SEED = Number(process.env.FAULT_FIRST ?? 1);
 /** Two of them, or as many as `npm run test:faults` asks for. */
-export const stormSeeds = Array.from(
-  { length: Number(process.env.STORM_SEEDS ?? 2) },
+export const faultSeeds = Array.from(
+  { length: Number(process.env.FAULT_SEEDS ?? 2) },
   (_, number) => FIRST_SEED + number,
 );
-/** Enough for a storm on a busy machine. */
+/** Enough for one seed on a busy machine. */
 const TEST_TIMEOUT_MS = 60_000;
 const SLOW_MS = 5000;
 /** Longer than any request of the phone waits. */
@@ -68,7 +68,7 @@ const TOO_LATE_MS = 200_000;
 /** An app that is killed does no more than this many statements and requests before. */
 const MOST_STEPS = 1000;
 
-interface StormOptions {
+interface FaultRigOptions {
   /** Phones of the one interviewer. */
   phones?: number;
   /** False for a server that fails but refuses nothing. */
@@ -76,8 +76,8 @@ interface StormOptions {
   serverNow?: () => number;
 }
 
-/** Fake time and a silent console, as every storm needs them. */
-export function keepStormTime(): void {
+/** Fake time and a silent console, as every fault test needs them. */
+export function withFakeTime(): void {
   vi.setConfig({ testTimeout: TEST_TIMEOUT_MS });
   afterAll(() => vi.resetConfig());
   beforeEach(() => {
@@ -90,11 +90,11 @@ export function keepStormTime(): void {
   });
 }
 
-export async function startStorm(seed: number, { phones = 1, refuses = true, serverNow }: StormOptions = {}) {
+export async function startFaultRig(seed: number, { phones = 1, refuses = true, serverNow }: FaultRigOptions = {}) {
   const random = createRandom(seed);
   const phone = await signInTestInterviewer(PRACTICE.interviewer, serverNow);
-  const names = Array.from({ length: phones }, (_, index) => `storm-${seed}-${index}.db`);
-  let raging = false;
+  const names = Array.from({ length: phones }, (_, index) => `faults-${seed}-${index}.db`);
+  let injecting = false;
   /** How many more steps the apps live. */
   let left = Number.POSITIVE_INFINITY;
   const late = new Set<Promise<unknown>>();
@@ -111,20 +111,20 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
   const serve = withMisfits((request) => phone.server.fetch(request));
 
   async function answer(request: Request): Promise<Response> {
-    if (storm.offline) throw new TypeError('Network request failed');
-    if (raging && random() < 0.05) return serve(request, random.pick);
-    if (raging && random() < 0.2) {
+    if (rig.offline) throw new TypeError('Network request failed');
+    if (injecting && random() < 0.05) return serve(request, random.pick);
+    if (injecting && random() < 0.2) {
       const [, refusals = []] = REFUSALS.find(([end]) => end.test(new URL(request.url).pathname)) ?? [];
       const kind = random();
       if (kind < 0.15) vi.advanceTimersByTime(random.pick([SLOW_MS, TOO_LATE_MS]));
       else if (kind < 0.5) phone.server.misbehave(random.pick(BROKEN));
       else phone.server.misbehave(random.pick([...SERVER_TROUBLE, ...(refuses ? refusals : [])]));
     }
-    const subject = raging && storm.meanwhile ? request.url + (await request.clone().text()) : undefined;
+    const subject = injecting && rig.meanwhile ? request.url + (await request.clone().text()) : undefined;
     try {
       return await serve(request);
     } finally {
-      if (subject) await storm.meanwhile?.(subject).catch(() => {});
+      if (subject) await rig.meanwhile?.(subject).catch(() => {});
     }
   }
 
@@ -160,12 +160,12 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
   /** A session is lost when the reply that renewed it is; the phone learns that with its next request. */
   const signInAgain = () => signIn(PRACTICE.interviewer.email, PRACTICE.password);
 
-  const storm = {
+  const rig = {
     random,
     server: phone.server,
     userId: phone.userId,
     offline: false,
-    /** What the interviewer does in the storm while a reply is on its way; it is given the request's URL and body. */
+    /** What the interviewer does under faults while a reply is on its way; it is given the request's URL and body. */
     meanwhile: undefined as ((request: string) => Promise<unknown>) | undefined,
     /** The store of the first phone, or of another. */
     db(index = 0): StoreHandle {
@@ -173,14 +173,14 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
       if (!store) throw new Error('no such phone');
       return store.db;
     },
-    /** Does the apps' work in the storm; now and then they are killed meanwhile and opened again, which gives true. */
-    async weather(work: () => Promise<unknown>): Promise<boolean> {
-      raging = true;
+    /** Does the apps' work under faults; now and then they are killed meanwhile and opened again, which gives true. */
+    async underFaults(work: () => Promise<unknown>): Promise<boolean> {
+      injecting = true;
       left = random() < 0.4 ? random.below(MOST_STEPS) : Number.POSITIVE_INFINITY;
       await work().catch(() => {});
       await Promise.allSettled(late);
       const killed = left <= 0;
-      raging = false;
+      injecting = false;
       left = Number.POSITIVE_INFINITY;
       await closeAll();
       stores = await openAll();
@@ -194,5 +194,5 @@ export async function startStorm(seed: number, { phones = 1, refuses = true, ser
       await phone.end();
     },
   };
-  return storm;
+  return rig;
 }

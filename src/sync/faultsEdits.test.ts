@@ -1,4 +1,4 @@
-// The interviewer changes interviews while they are being sent, in bad weather: the server ends with the last change
+// The interviewer changes interviews while they are being sent, under injected faults: the server ends with the last change
 // of each, and with every file that it names. Part of `npm run test:faults`.
 import { createHash } from 'node:crypto';
 import type { Answers, DraftCompletion, DraftEnvelope } from '../model/draft';
@@ -8,8 +8,8 @@ import { countUnsentWork, getDraftRow, listDrafts } from '../store/drafts/draftL
 import { createDraftStore } from '../store/drafts/drafts';
 import { holdDraftOpen } from '../store/drafts/openDrafts';
 import { REFERENCE_PREFIX, referenceId, removeAttachment, saveAttachment } from '../store/media/attachmentStore';
+import { faultSeeds, startFaultRig, withFakeTime } from '../testing/testFaults';
 import { testDraft } from '../testing/testStore';
-import { keepStormTime, startStorm, stormSeeds } from '../testing/testStorm';
 import { DECEASED, photo, queueDeath, queueInterview } from '../testing/testWork';
 import { syncQueuedRevisions } from './drafts/revisionSync';
 import {
@@ -40,11 +40,11 @@ interface Interview {
 
 const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 
-keepStormTime();
+withFakeTime();
 
-test.each(stormSeeds)('in storm %i no change made during an upload is lost', async (seed) => {
-  const storm = await startStorm(seed);
-  const { random, server, userId } = storm;
+test.each(faultSeeds)('seed %i: no change made during an upload is lost', async (seed) => {
+  const rig = await startFaultRig(seed);
+  const { random, server, userId } = rig;
   const interviews: Interview[] = [];
   const digests = new Map<string | undefined, string>();
   let changes = 0;
@@ -109,13 +109,13 @@ test.each(stormSeeds)('in storm %i no change made during an upload is lost', asy
     if (isChanging) return;
     isChanging = true;
     const { revisionId } = interview;
-    const db = storm.db();
+    const db = rig.db();
     await (revisionId ? changeRevision(db, interview, revisionId) : changeDraft(db, interview)).finally(() => {
       isChanging = false;
     });
   }
 
-  storm.meanwhile = async (request) => {
+  rig.meanwhile = async (request) => {
     const isSent = ({ id, revisionId }: Interview) =>
       revisionId ? request.includes(encodeURIComponent(onServer(id)[0]?.va_sid ?? id)) : request.includes(id);
     const sent = interviews.find(isSent);
@@ -138,7 +138,7 @@ test.each(stormSeeds)('in storm %i no change made during an upload is lost', asy
   }
 
   try {
-    const db = storm.db();
+    const db = rig.db();
     const first = (number: number): Answers => ({ Id10013: 'yes', Id10018: `Person ${number}`, [VERSION]: '0' });
     for (let number = 0; number < 3; number++) {
       const id = await queueInterview(db, { ...first(number), interview_outcome: 'completed' }, { id: random.uuid() });
@@ -161,15 +161,15 @@ test.each(stormSeeds)('in storm %i no change made during an upload is lost', asy
 
     for (let run = 0; run < RUNS; run++) {
       vi.advanceTimersByTime(random.below(40) * 60_000);
-      await storm.weather(async () => {
-        if (random() < 0.3) await finishAll(storm.db());
-        await Promise.allSettled(Array.from({ length: random.pick([1, 1, 2]) }, () => sendAll(storm.db())));
+      await rig.underFaults(async () => {
+        if (random() < 0.3) await finishAll(rig.db());
+        await Promise.allSettled(Array.from({ length: random.pick([1, 1, 2]) }, () => sendAll(rig.db())));
       });
     }
-    await storm.signInAgain();
+    await rig.signInAgain();
     for (let round = 0; round < 4; round++) {
-      await finishAll(storm.db());
-      await sendAll(storm.db());
+      await finishAll(rig.db());
+      await sendAll(rig.db());
     }
 
     expect(changesInFlight).toBeGreaterThan(0);
@@ -185,9 +185,9 @@ test.each(stormSeeds)('in storm %i no change made during an upload is lost', asy
         [{ version: saved, hasPhoto: !revisionId, workflow_state: 'ready_for_coding' }],
       ]);
     }
-    const files = await storm.db().getAllAsync('SELECT id FROM attachments');
-    expect([await countUnsentWork(storm.db()), files]).toEqual([0, []]);
+    const files = await rig.db().getAllAsync('SELECT id FROM attachments');
+    expect([await countUnsentWork(rig.db()), files]).toEqual([0, []]);
   } finally {
-    await storm.end();
+    await rig.end();
   }
 });

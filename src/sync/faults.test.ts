@@ -1,4 +1,4 @@
-// Nothing lost, nothing twice: a full queue travels through bad weather. `npm run test:faults` does it with 300 seeds.
+// Nothing lost, nothing twice: a full queue travels through injected faults. `npm run test:faults` does it with 300 seeds.
 import { createHash } from 'node:crypto';
 import type { ContactOutcome, RegistrationFields } from '../model/cases';
 import type { Answers, DraftCompletion } from '../model/draft';
@@ -11,7 +11,7 @@ import { countUnsentWork, listDrafts } from '../store/drafts/draftLists';
 import { REFERENCE_PREFIX, saveAttachment } from '../store/media/attachmentStore';
 import { sendRefusals } from '../store/sendErrors';
 import { summariseWork } from '../store/unsentWork';
-import { keepStormTime, startStorm, stormSeeds } from '../testing/testStorm';
+import { faultSeeds, startFaultRig, withFakeTime } from '../testing/testFaults';
 import { askConsent, DECEASED, photo, queueDeath, queueInterview } from '../testing/testWork';
 import { syncQueuedRevisions } from './drafts/revisionSync';
 import {
@@ -29,7 +29,7 @@ const PROJECT = 'RIVER';
 const COMPLETE: DraftCompletion = { valid: true, issues: [] };
 const PARTIAL: DraftCompletion = { valid: false, issues: [] };
 
-type Storm = Awaited<ReturnType<typeof startStorm>>;
+type FaultRig = Awaited<ReturnType<typeof startFaultRig>>;
 
 /** One thing that the interviewer did: what must be on the server once, and what is there. */
 interface Item {
@@ -40,9 +40,9 @@ interface Item {
 
 const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 
-async function fillQueue(storm: Storm): Promise<Item[]> {
-  const { random, server, userId } = storm;
-  const db = storm.db();
+async function fillQueue(rig: FaultRig): Promise<Item[]> {
+  const { random, server, userId } = rig;
+  const db = rig.db();
   const { state } = server;
   const items: Item[] = [];
   const deathOf = (clientId: string) =>
@@ -130,7 +130,7 @@ async function fillQueue(storm: Storm): Promise<Item[]> {
     });
   }
 
-  /** A correction to an interview that was sent in fair weather. */
+  /** A correction to an interview that was sent without faults. */
   async function revision(number: number): Promise<void> {
     const first = { Id10013: 'yes', interview_outcome: 'completed', Id10017: `Person ${number}` };
     const clientId = await queueInterview(db, first);
@@ -200,18 +200,18 @@ async function explained(db: StoreHandle): Promise<Set<string>> {
   return new Set([...waiting, ...(await sendRefusals(db)).keys()]);
 }
 
-keepStormTime();
+withFakeTime();
 
-test.each(stormSeeds)('in storm %i nothing is lost and nothing arrives twice', async (seed) => {
-  const storm = await startStorm(seed);
-  const { random, userId } = storm;
+test.each(faultSeeds)('seed %i: nothing is lost and nothing arrives twice', async (seed) => {
+  const rig = await startFaultRig(seed);
+  const { random, userId } = rig;
   try {
-    const items = await fillQueue(storm);
+    const items = await fillQueue(rig);
     expect(items).toHaveLength(60);
     for (let run = 0; run < RUNS; run++) {
       vi.advanceTimersByTime(random.below(40) * 60_000);
-      await storm.weather(async () => {
-        const db = storm.db();
+      await rig.underFaults(async () => {
+        const db = rig.db();
         if (random() < 0.3) await tidyUp(db);
         // The app may begin to send in the background while the interviewer has asked for it too.
         const runs = random() < 0.2 ? [sendAll(userId, db), sendAll(userId, db)] : [sendAll(userId, db)];
@@ -219,20 +219,20 @@ test.each(stormSeeds)('in storm %i nothing is lost and nothing arrives twice', a
       });
     }
 
-    await storm.signInAgain();
-    await sendAll(userId, storm.db());
-    const onPhone = await explained(storm.db());
+    await rig.signInAgain();
+    await sendAll(userId, rig.db());
+    const onPhone = await explained(rig.db());
     const lost = items.filter(({ id, found }) => found().length === 0 && !onPhone.has(id));
     expect(lost).toEqual([]);
 
     for (let round = 0; round < 4; round++) {
-      await tidyUp(storm.db());
-      await sendAll(userId, storm.db());
+      await tidyUp(rig.db());
+      await sendAll(userId, rig.db());
     }
     expect(items.map(({ id, found }) => [id, found()])).toEqual(items.map(({ id, expected }) => [id, [expected]]));
-    const files = await storm.db().getAllAsync('SELECT id FROM attachments');
-    expect([await countUnsentWork(storm.db()), files]).toEqual([0, []]);
+    const files = await rig.db().getAllAsync('SELECT id FROM attachments');
+    expect([await countUnsentWork(rig.db()), files]).toEqual([0, []]);
   } finally {
-    await storm.end();
+    await rig.end();
   }
 });
