@@ -1,5 +1,5 @@
 // The monkey test of the browser front end: in every role it presses and types whatever there is, while the network, the
-// session and the server fail. `npm run test:monkey [seed] [steps] [role]` takes long walks and lists the pages
+// session and the server fail. `npm run test:monkey [seed] [steps] [role]` runs for long and lists the pages
 // that each has seen. A failure names the last steps; MONKEY_LOG=1 prints all.
 import { readdirSync } from 'node:fs';
 import type { Page } from '@playwright/test';
@@ -56,7 +56,7 @@ function textFor({ name, type }: Control, chance: number): string {
   return texts[Math.floor(chance * texts.length)] ?? '';
 }
 
-async function walk(page: Page, practice: Practice, role: string, person: { email: string }): Promise<void> {
+async function runMonkey(page: Page, practice: Practice, role: string, person: { email: string }): Promise<void> {
   const context = page.context();
   const heard = listenTo(page);
   let step = 0;
@@ -263,6 +263,6 @@ for (const [role, person] of Object.entries(ROLES)) {
   if (process.env.MONKEY_ROLE && process.env.MONKEY_ROLE !== role) continue;
   test(`the monkey finds no crash and no dead end as: ${role}`, async ({ page, practice }) => {
     test.setTimeout(120_000 + STEPS * 3_000);
-    await walk(page, practice, role, person);
+    await runMonkey(page, practice, role, person);
   });
 }

@@ -1,5 +1,5 @@
 // Leads through every page and main dialog of the browser front end, in either language: `npm run pictures` photographs
-// each stop, the accessibility journeys examine it. Every chapter starts in a new, wide window with nobody signed in.
+// each stop, the accessibility tests examine it. Every chapter starts in a new, wide window with nobody signed in.
 import type { Locator } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
 import { addCondition, picker, searchLine } from '../phone/coding';

@@ -1,4 +1,4 @@
-// Lets a journey that is written in English find its way on a page in Hindi.
+// Lets a test that is written in English find its way on a page in Hindi.
 import { hindi } from '../../src/language/hindi';
 import { english } from '../../src/language/strings';
 

@@ -1,4 +1,4 @@
-// How journeys hold an interview: what the family tells, and a short answer to everything else.
+// How the tests hold an interview: what the family tells, and a short answer to everything else.
 import type { Locator, Page } from '@playwright/test';
 import { expect, press } from './phone';
 

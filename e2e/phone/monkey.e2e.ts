@@ -51,7 +51,7 @@ function textFor({ name, type }: Control, chance: number, { account }: Role): st
   return TEXTS[Math.floor(chance * TEXTS.length)] ?? '';
 }
 
-async function walk(page: Page, practice: Practice, role: Role, steps: number): Promise<void> {
+async function runMonkey(page: Page, practice: Practice, role: Role, steps: number): Promise<void> {
   test.setTimeout(120_000 + steps * 3_000);
   const problems: string[] = [];
   page.on('pageerror', (error) => problems.push(`error in the page: ${error.stack}`));
@@ -298,5 +298,5 @@ for (const [name, role] of Object.entries(ROLES)) {
   const steps = Number(process.env.MONKEY_STEPS ?? role.steps);
   if (steps === 0 || (process.env.MONKEY_ROLE || name) !== name) continue;
   test(`the monkey finds no crash, no dead end, no leak and no lost work: ${name}`, ({ page, practice }) =>
-    walk(page, practice, role, steps));
+    runMonkey(page, practice, role, steps));
 }

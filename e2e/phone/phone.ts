@@ -1,4 +1,4 @@
-// A phone fresh from the box for each journey, with a practice server that nobody else uses: journeys may run side by
+// A phone fresh from the box for each test, with a practice server that nobody else uses: tests may run side by
 // side, and each may change what the server knows.
 import { spawn } from 'node:child_process';
 import { test as base, expect, type Locator, type Page } from '@playwright/test';
@@ -76,7 +76,7 @@ export async function startPhone(page: Page): Promise<void> {
   await page.getByRole('radio', { name: 'English' }).click();
 }
 
-/** The PIN of every account, unless a journey chooses another. */
+/** The PIN of every account, unless a test chooses another. */
 export const PIN = '246810';
 
 export const press = (page: Page, name: string | RegExp): Promise<void> =>

@@ -14,14 +14,14 @@ test("the phone's clock is shifted before the app starts", async ({ page }) => {
 
 test('an encrypted database survives a reload and refuses a wrong key', async ({ page }) => {
   await page.evaluate(async () => {
-    const connection = await window.phone.database.openDatabase('journey.db');
+    const connection = await window.phone.database.openDatabase('example.db');
     await connection.execAsync("PRAGMA key = 'right'; CREATE TABLE note (body TEXT)");
     await connection.runAsync('INSERT INTO note VALUES (?)', ['kept']);
   });
   await page.reload();
   const read = (key: string) =>
     page.evaluate(async (key) => {
-      const connection = await window.phone.database.openDatabase('journey.db');
+      const connection = await window.phone.database.openDatabase('example.db');
       try {
         await connection.execAsync(`PRAGMA key = '${key}'`);
         return (await connection.getFirstAsync<{ body: string }>('SELECT body FROM note'))?.body;

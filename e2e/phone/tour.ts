@@ -1,5 +1,5 @@
 // Leads through every main screen and state of the phone, in either language: `npm run pictures` photographs each stop,
-// the accessibility journeys examine it. Every chapter starts with a phone fresh from the box.
+// the accessibility tests examine it. Every chapter starts with a phone fresh from the box.
 import { PRACTICE, signInQr } from '../../practice-server/accounts';
 import { IDLE_LOCK_MS, LOCK_WARNING_MS } from '../../src/app-state/autoLock';
 import { laterChapters } from './tourAfterInterview';
