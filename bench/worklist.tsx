@@ -1,4 +1,4 @@
-/** The interviewer's list with a district's worth of cases: read from the store, drawn, searched and scrolled. */
+/** The interviewer's list with a district's worth of cases: read from the store, rendered, searched and scrolled. */
 import { performance } from 'node:perf_hooks';
 import { chromium } from '@playwright/test';
 import playwrightConfig from '../playwright.config';

@@ -1,4 +1,4 @@
-// The app-wide state without its drawing: who is on the phone, what is locked, what went wrong.
+// The app-wide state without its rendering: who is on the phone, what is locked, what went wrong.
 import {
   accountServerChanged,
   bindLegacyAccounts,

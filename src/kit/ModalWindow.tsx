@@ -1,4 +1,4 @@
-/** A window over the whole screen, for dialogs, sheets and menus. It is there as long as it is drawn. */
+/** A window over the whole screen, for dialogs, sheets and menus. It is there as long as it is rendered. */
 import { type ReactNode, useEffect } from 'react';
 import { Modal } from 'react-native';
 import { useStableCallback } from '../lib/useStableCallback';

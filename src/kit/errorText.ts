@@ -114,7 +114,7 @@ function keyOf(error: unknown): ErrorKey {
   return isUnanswered(error) ? explained('errNetwork') : unexplained('errGeneric');
 }
 
-/** The message for anything thrown. It also writes the failure to the error log, so never call it while drawing. */
+/** The message for anything thrown. It also writes the failure to the error log, so never call it while rendering. */
 export function errorText(error: unknown): string {
   recordError(describeError(error));
   const { key, ref } = keyOf(error);

@@ -138,7 +138,7 @@ test('a dialog is left by its buttons and by the back key, and never closes itse
   screen.getByRole('heading', { name: 'Delete?' });
 });
 
-test('a screen publishes its title and draws it only where the shell does not', () => {
+test('a screen publishes its title and renders it only where the shell does not', () => {
   const titles = new Map<object, string>();
   const alone = renderHook(() => useShell()).result.current;
   const shell = (titleInBar: boolean): ShellContextValue => ({

@@ -1,6 +1,6 @@
 /**
  * What screens know of the frame around them: the selected account, what is left to send, the open sheet, which bars
- * are shown. The app shell provides it; the default value serves screens drawn on their own.
+ * are shown. The app shell provides it; the default value serves screens rendered on their own.
  */
 import { createContext, useContext } from 'react';
 import { t, uiLanguageTag } from '../language/i18n';
@@ -28,7 +28,7 @@ export interface ShellContextValue {
   sendNow: () => Promise<void>;
   recount: () => Promise<void>;
   refreshNow: () => Promise<void>;
-  /** Which bars the shell draws around the current screen. */
+  /** Which bars the shell renders around the current screen. */
   header: boolean;
   tabs: boolean;
   modeBar: boolean;

@@ -94,7 +94,7 @@ test('toasts stay above the bar of the screen while another screen goes away und
   expect(bottom()).toBe(above - 50);
 });
 
-test('the rules that need no drawing', () => {
+test('the rules that need no rendering', () => {
   const own: ToastMessage = { kind: 'info', text: 'a\nRef: b', detail: 'c' };
   expect(splitReference(own)).toBe(own);
   const first = changeToasts({ shown: [], lastId: 0 }, { show: { kind: 'info', text: 'a' } });

@@ -2,7 +2,7 @@
 import { DateTimePickerAndroid } from '@react-native-community/datetimepicker';
 import { Platform } from 'react-native';
 
-/** Whether `pickNativeDate` works here; on iOS the app draws the picker itself. */
+/** Whether `pickNativeDate` works here; on iOS the app renders the picker itself. */
 export const hasDateDialog = (): boolean => Platform.OS === 'android';
 
 /** The chosen day, or null when the user turned back. */

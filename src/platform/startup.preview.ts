@@ -19,7 +19,7 @@ globalThis.Date = new Proxy(TrueDate, {
 const { navigation } = window;
 const firstEntry = navigation?.currentEntry?.index;
 
-/** A window over the app, whatever library drew it; Escape closes it, as the back key does on a phone. */
+/** A window over the app, whatever library rendered it; Escape closes it, as the back key does on a phone. */
 const hasWindow = () => document.querySelector('[role="dialog"][aria-modal="true"]') !== null;
 
 function back(): void {

@@ -1,4 +1,4 @@
-/** Stands in for a screen that could not be drawn: the rest of the app stays, and what was saved is not touched. */
+/** Stands in for a screen that could not be rendered: the rest of the app stays, and what was saved is not touched. */
 import { useRouter } from 'expo-router';
 import { Component, type ReactNode } from 'react';
 import { goHome } from '../app-state/goHome';
@@ -8,7 +8,7 @@ import { describeError, recordError, recordPerformanceCrash } from '../server/er
 
 interface BoundaryProps {
   children: ReactNode;
-  /** What to show instead; `again` draws the screen anew. */
+  /** What to show instead; `again` renders the screen anew. */
   instead: (again: () => void) => ReactNode;
 }
 

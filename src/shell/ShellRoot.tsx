@@ -1,4 +1,4 @@
-/** Knows what the frame around every phone screen has to know, and draws the three sheets that belong to it. */
+/** Knows what the frame around every phone screen has to know, and renders the three sheets that belong to it. */
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { UNKNOWN_SERVER } from '../accounts/accounts';

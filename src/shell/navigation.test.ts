@@ -52,7 +52,7 @@ test('a tab opens below, on top or in place of the current screen', () => {
   ]).toEqual(['dismissTo', 'push', 'dismissTo', 'replace']);
 });
 
-test('which bars the phone draws', () => {
+test('which bars the phone renders', () => {
   const coder = account({ coding_access: true });
   expect([isNativeTabRoot('/coding', coder), isNativeTabRoot('/coding', account())]).toEqual([true, false]);
   expect([showNativeBackTitle('/coding', account()), showNativeBackTitle('/worklist', coder)]).toEqual([true, false]);

@@ -96,7 +96,7 @@ export const isNativeTabRoot = (route: string, account?: AccountRecord | null): 
 
 export const isPreLoginRoute = (route: string): boolean => NATIVE_HEADERLESS_ROUTES.includes(route);
 
-/** Before the sign-in the header is drawn too, with fewer things in it. */
+/** Before the sign-in the header is rendered too, with fewer things in it. */
 export const showNativeHeader = (route: string): boolean =>
   !isPreLoginRoute(route) && !NATIVE_IMMERSIVE_ROUTES.includes(route);
 

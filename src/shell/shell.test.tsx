@@ -225,7 +225,7 @@ function BrokenWorklist() {
   return <Screen title="Worklist" />;
 }
 
-test('a screen that cannot be drawn says so, is logged, and can be tried again', async () => {
+test('a screen that cannot be rendered says so, is logged, and can be tried again', async () => {
   broken = true;
   vi.spyOn(console, 'error').mockImplementation(() => {});
   openPages({ ...pages, worklist: BrokenWorklist }, `/worklist?userId=${interviewer.userId}`);

@@ -7,7 +7,7 @@ import type { SyncServices } from '../app-state/services';
 import { ToastProvider } from '../kit/toasts';
 import { openPages, type TestPages } from './testPages';
 
-/** As it was drawn last. */
+/** As it was rendered last. */
 let app: AppState | undefined;
 
 function Screens() {

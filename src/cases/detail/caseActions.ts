@@ -35,7 +35,7 @@ interface CaseActionHost {
 
 const always = () => true;
 
-/** What the interviewer does about a death, apart from the interview. Made anew for each drawing, as it acts on what is shown. */
+/** What the interviewer does about a death, apart from the interview. New on each render: it acts on what is shown. */
 export function useCaseActions(host: CaseActionHost) {
   const { route, db, records, form, busy, setBusy, setMessage, load } = host;
 

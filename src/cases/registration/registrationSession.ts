@@ -1,5 +1,5 @@
 /**
- * One visit to the registration form: loads what it begins with and keeps what is entered. The screen draws its state and
+ * One visit to the registration form: loads what it begins with and keeps what is entered. The screen shows its state and
  * tells it when the user turns away. Saving stands in `registrationActions`.
  */
 import { t } from '../../language/i18n';

@@ -110,7 +110,7 @@ export const shownIdentifiers = (
   mode: RegistrationMode,
 ): IdentifierType[] => (mode !== 'server' || identifiersEditable ? identifierTypes : []);
 
-/** The very same rules while nothing about them changes, so that what depends on them is not drawn for every letter. */
+/** The very same rules while nothing about them changes, so that a keystroke doesn't re-render their users. */
 export function informantRules(state: RegistrationState, mode: RegistrationMode): InformantRules {
   const { fields, server, consent, consentConfig } = state;
   const covered = coveredFieldsOf(consentConfig);

@@ -13,7 +13,7 @@ import { createRegistrationActions, type RegistrationActions, type RegistrationH
 import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
 import type { RegistrationState } from './registrationState';
 
-/** What the parts of the form are given. It stays the same, so that each part is drawn only when its own piece changes. */
+/** What the parts of the form are given. It is stable, so that a part renders only when its own piece changes. */
 export interface RegistrationForm {
   session: RegistrationSession;
   actions: RegistrationActions;

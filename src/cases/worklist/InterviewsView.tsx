@@ -147,7 +147,7 @@ function ListFooter({
   );
 }
 
-// A phone's screen shows four or five cards. Few are drawn at a time, so that scrolling never waits for long.
+// A phone's screen shows four or five cards. Few are rendered at a time, so that scrolling never waits for long.
 const FIRST_CARDS = 6;
 const CARDS_AT_ONCE = 4;
 const SCREENS_AROUND = 7;

@@ -1,4 +1,4 @@
-/** Joins the worklist's store to its screen: focus, the app's own state, and the lists as they are drawn. */
+/** Joins the worklist's store to its screen: focus, the app's own state, and the lists as they are rendered. */
 import { useFocusEffect, useLocalSearchParams, useNavigation, useRouter } from 'expo-router';
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { useAppState } from '../../app-state/appState';

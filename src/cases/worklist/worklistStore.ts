@@ -1,4 +1,4 @@
-// The worklist without its drawing: it shows what is on the phone at once, then brings it up to date. Whatever arrives
+// The worklist without its views: it shows what is on the phone at once, then brings it up to date. Whatever arrives
 // after the user has left, changed the project or locked the phone is dropped.
 import { takePickedHomeProject } from '../../accounts/enrolment';
 import type { AppState } from '../../app-state/appState';

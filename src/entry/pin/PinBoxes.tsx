@@ -39,7 +39,7 @@ export function PinBoxes({
   const [focused, setFocused] = useState<number | null>(null);
   const [offset] = useState(() => new Animated.Value(0));
   const boxes = useRef<({ focus(): void } | null)[]>([]);
-  // Digits can come faster than the screen is drawn.
+  // Digits can come faster than the screen is rendered.
   const latest = useRef(value);
   useEffect(() => {
     latest.current = value;

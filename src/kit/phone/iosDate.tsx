@@ -1,6 +1,6 @@
 /**
  * Lets the form ask for a date where the phone has no date dialog of its own to open (iOS): the question goes over a
- * small bus to the host, which draws the choice.
+ * small bus to the host, which renders the choice.
  */
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';

@@ -181,7 +181,7 @@ export function Screen({
   );
 }
 
-/** Tells the shell the title and moves the screen reader to it where the screen draws it. */
+/** Tells the shell the title and moves the screen reader to it where the screen renders it. */
 function useTitle(title: string | undefined, drawn: boolean) {
   const { publishTitle } = useShell();
   const [key] = useState(() => ({}));

@@ -1,6 +1,6 @@
 /**
  * How this phone shows the app: appearance, text size, contrast, language. The choices belong to the device, not to an
- * account. A copy in memory lets the theme read them while the first screen is drawn.
+ * account. A copy in memory lets the theme read them while the first screen is rendered.
  */
 import { getSecureItem, setSecureItem } from '../../platform/secureStore';
 

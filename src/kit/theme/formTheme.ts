@@ -1,4 +1,4 @@
-/** Hands the app's colours and text size to the questionnaire form, which draws its own controls. */
+/** Hands the app's colours and text size to the questionnaire form, which renders its own controls. */
 import { useEffect, useMemo } from 'react';
 import { setPageVariables } from './pageVariables';
 import { disabledButtonTone, type Theme, type UiTokens, uiRadius, useTheme } from './theme';
@@ -35,7 +35,7 @@ export function whoFormTheme({ ui, textScale = 1, mode = 'light' }: FormThemeSou
   };
 }
 
-/** The same record while nothing changes, so that the form is not drawn again for nothing. */
+/** The same record while nothing changes, so that the form is not rendered again for nothing. */
 export function useWhoFormTheme() {
   const { ui, textScale, mode } = useTheme();
   return useMemo(() => whoFormTheme({ ui, textScale, mode }), [ui, textScale, mode]);

@@ -1,4 +1,4 @@
-/** The colours that everything is drawn with: a standard and a high-contrast palette, each with a light and a dark half. */
+/** The app's colours: a standard and a high-contrast palette, each with a light and a dark half. */
 export type Mode = 'light' | 'dark';
 
 type Row = readonly [light: string, dark: string, contrastLight: string, contrastDark: string];

@@ -51,7 +51,7 @@ test('screens follow the choices and, unless the user chose, the system', async 
   });
 });
 
-test('drawn text never exceeds twice its base size', () => {
+test('rendered text never exceeds twice its base size', () => {
   const scales = [0, 1, 1.8, 2, 2.5].map((system) => tokenTextScale('large', system));
   expect(scales.map((scale) => Number(scale.toFixed(3)))).toEqual([1.2, 1.2, 1.111, 1, 0.8]);
   expect(tokenTextScale('small', 2)).toBe(0.9);

@@ -1,6 +1,6 @@
 /**
  * Colours, sizes and type of every screen, and what the user chose about them: light or dark, text size, contrast.
- * Screens read the current theme with `useTheme` and are drawn again when it changes.
+ * Screens read the current theme with `useTheme` and are rendered again when it changes.
  */
 import { useSyncExternalStore } from 'react';
 import { Appearance, Dimensions, type TextStyle } from 'react-native';
@@ -92,7 +92,7 @@ export const controlText = {
 export const BUTTON_MIN_WIDTH = 72;
 export const SWITCH_THUMB = '#ffffff';
 export const TEXT_SIZE_SCALE: Readonly<Record<UiTextSize, number>> = { small: 0.9, medium: 1, large: 1.2 };
-/** Text is never drawn larger than this many times its base size. */
+/** Text is never rendered larger than this many times its base size. */
 export const MAX_TEXT_SCALE = 2;
 
 // Colours
@@ -274,7 +274,7 @@ export function hsl(hue: number, saturation: number, lightness: number): string 
 
 // Text sizes
 
-/** The factor for theme sizes, given that the platform multiplies drawn text by its own font scale once more. */
+/** The factor for theme sizes, given that the platform multiplies rendered text by its own font scale once more. */
 export function tokenTextScale(textSize: UiTextSize, systemScale: number): number {
   const system = systemScale > 0 ? systemScale : 1;
   return Math.min(TEXT_SIZE_SCALE[textSize] * system, MAX_TEXT_SCALE) / system;

@@ -1,4 +1,4 @@
-// What the phone draws over the app: alerts, prompts, pickers. Plain elements, so that the app's own code has no part
+// What the phone renders over the app: alerts, prompts, pickers. Plain elements, so that the app's own code has no part
 // in them and a person or a test can press their buttons.
 
 export interface SheetButton<T> {

@@ -71,7 +71,7 @@ export function NativeCollectionGate({ children, routeName, params: own = {} }: 
     account.reviewing_access,
     account.supervision_access,
   ];
-  // Before the first drawing, so that nobody sees the page say that something went wrong.
+  // Before the first rendering, so that nobody sees the page say that something went wrong.
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked again only when path or access have changed
   useLayoutEffect(() => {
     if (asks) void access.refresh();

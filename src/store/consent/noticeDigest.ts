@@ -15,7 +15,7 @@ export const INFORMANT_PII_FIELDS = [
   'address_landmark',
 ] as const;
 
-/** Consent panels ask for the same few notices at every drawing. */
+/** Consent panels ask for the same few notices at every rendering. */
 const REMEMBERED_DIGESTS = 64;
 const digests = new Map<string, string>();
 

@@ -77,7 +77,7 @@ export async function noteUnlockOffer(userId: string): Promise<void> {
   await setSecureItem(await entry('unlock_offer', userId), String((await unlockOfferCount(userId)) + 1));
 }
 
-/** Lets the unlock screen draw as many boxes as the PIN has digits. */
+/** Lets the unlock screen render as many boxes as the PIN has digits. */
 export async function storedPinLength(userId: string): Promise<number | null> {
   const length = await storedCount('pin_len', userId);
   return length >= PIN_MIN_LENGTH && length <= PIN_MAX_LENGTH ? length : null;

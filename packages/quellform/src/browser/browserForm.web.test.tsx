@@ -1,4 +1,4 @@
-/** The form as a browser page draws it: the page's own fields, and its history. */
+/** The form as a browser page renders it: the page's own fields, and its history. */
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { WhoVaForm } from '../browser';
 import type { DateInputHandle } from '../controls/types';

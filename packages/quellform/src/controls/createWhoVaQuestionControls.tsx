@@ -1,4 +1,4 @@
-/** The question controls, drawn with one host's elements. */
+/** The question controls, rendered with one host's elements. */
 import type { ComponentType } from 'react';
 import { AudioControl } from './audio';
 import { ConfirmControl, MultipleChoiceControl, SingleChoiceControl } from './choices';

@@ -105,7 +105,7 @@ test('the national identifier is answered when its field is left, on request, or
   enterText(part(id), '12a');
   enterText(part(id), '१23');
   expect([answers, shownText(id)]).toEqual([[], '123']);
-  // Typing goes on before the form is drawn again.
+  // Typing goes on before the form is rendered again.
   act(() => {
     flushPendingAnswers();
     flushPendingAnswers();

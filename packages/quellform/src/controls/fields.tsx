@@ -102,7 +102,7 @@ function useHeldText({ value, onAnswer }: ControlProps) {
   };
   const compare = useEffectEvent(() => {
     const typed = latest.current;
-    // Typing may go on before the committed answer is drawn; only an answer from elsewhere replaces it.
+    // Typing may go on before the committed answer is rendered; only an answer from elsewhere replaces it.
     if (typed && committed.current) latest.current = { ...typed, base: value };
     else if (typed && typed.base !== value) keep(undefined);
     committed.current = false;

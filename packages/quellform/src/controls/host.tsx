@@ -1,10 +1,10 @@
-/** Carries one host's elements to the controls that it draws. */
+/** Carries one host's elements to the controls that it renders. */
 import { type ComponentType, createContext, useContext } from 'react';
 import { ENGLISH_UI_MESSAGES, type UiMessages } from '../engine/messages';
 import type { PlatformServices } from '../platformServices';
 import type { QuestionControlElement, QuestionControlPrimitives, QuestionControlProps } from './types';
 
-/** What a control is drawn with: everything that it was given, and always messages. */
+/** What a control is rendered with: everything that it was given, and always messages. */
 export interface ControlProps extends QuestionControlProps {
   messages: UiMessages;
 }

@@ -45,7 +45,7 @@ export type PressableElementProps = PressableProps & BrowserAttributes & Element
 export type TextInputElementProps = Omit<TextInputProps, 'ref'> &
   BrowserAttributes & {
     ref?: Ref<TextInputInstance> | undefined;
-    /** A browser draws its own field of this kind, with the value "HH:MM", "YYYY-MM-DDTHH:MM" or "YYYY-MM". */
+    /** A browser renders its own field of this kind, with the value "HH:MM", "YYYY-MM-DDTHH:MM" or "YYYY-MM". */
     type?: 'time' | 'datetime-local' | 'month' | undefined;
   };
 

@@ -77,7 +77,7 @@ export const isAnswerable = (question: QuestionRecord) => isShown(question) && q
 
 const readOnlyCopies = new WeakMap<QuestionRecord, QuestionRecord>();
 
-/** The same copy each time, so that a page need not draw an unchanged question again. */
+/** The same copy each time, so that a page need not render an unchanged question again. */
 function readOnlyCopy(question: QuestionRecord): QuestionRecord {
   let copy = readOnlyCopies.get(question);
   if (!copy) {

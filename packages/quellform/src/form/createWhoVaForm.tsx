@@ -1,5 +1,5 @@
 /**
- * The questionnaire form, drawn with one host's elements. A mounted form runs one interview: it shows a section at a
+ * The questionnaire form, rendered with one host's elements. A mounted form runs one interview: it shows a section at a
  * time, keeps the draft saved and tells the host what happens.
  */
 import { useEffect, useState } from 'react';

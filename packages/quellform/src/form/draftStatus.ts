@@ -1,4 +1,4 @@
-/** Whether the draft is saved. Kept apart from the form's own state, so that a save draws nothing but what shows it. */
+/** Whether the draft is saved. Kept apart from the form's own state, so that a save renders only what shows it. */
 import { useSyncExternalStore } from 'react';
 
 type DraftStatus = 'idle' | 'saving' | 'saved' | 'error';

@@ -1,4 +1,4 @@
-/** Carries one host's elements to everything that its form draws. */
+/** Carries one host's elements to everything that its form renders. */
 import { type ComponentType, createContext, useContext } from 'react';
 import type { QuestionControlElement } from '../controls/types';
 import type { RichTextProps } from './richText';

@@ -54,7 +54,7 @@ export function useSessionBinding(
     return session.subscribe((changed) => onChange?.(changed.data, changed));
   }, [session, onReady, onChange]);
   useEffect(() => session.setLocale(locale, uiTranslations), [session, locale, uiTranslations]);
-  // By content, since a host may well make a new list each time it draws.
+  // By content, since a host may well make a new list each time it renders.
   const locks = lockedQuestionNames?.join(' ');
   const applied = useRef(given ? undefined : locks);
   useEffect(() => {
@@ -68,7 +68,7 @@ export function useSessionBinding(
 
 /**
  * Gives the function that takes a question's answers: the same one each time, so that only a question whose answer
- * changes is drawn again.
+ * changes is rendered again.
  */
 export function useAnswers(session: UniversalWhoVaSession, onAnswered: (question: string) => void) {
   const [answers] = useState(() => new Map<string, (value?: AnswerValue) => void>());

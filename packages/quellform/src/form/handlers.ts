@@ -1,7 +1,7 @@
 /** Small React helpers of the form. */
 import { useCallback, useInsertionEffect, useRef } from 'react';
 
-/** A function that keeps its identity and always does what the latest one given does; not for use while drawing. */
+/** A function that keeps its identity and always does what the latest one given does; not for use while rendering. */
 export function useHandler<Arguments extends unknown[], Result>(
   handler: (...values: Arguments) => Result,
 ): (...values: Arguments) => Result {

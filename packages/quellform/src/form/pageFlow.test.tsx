@@ -196,7 +196,7 @@ test('the drawer leads to any section and gives the focus back', async () => {
   expect([heading(), store.written.length, screen.queryByTestId('section-drawer')]).toEqual(['second', 1, null]);
 });
 
-test('an answer redraws its own question and those that speak of it', async () => {
+test('an answer re-renders its own question and those that speak of it', async () => {
   const drawn: string[] = [];
   const noting: FormHost['Text'] = (props) => {
     if (props.testID?.startsWith('question-code-')) drawn.push(props.testID.slice('question-code-'.length));

@@ -48,7 +48,7 @@ const READS_ANSWERS: ReadonlySet<QuestionControl> = new Set(['audio', 'barcode',
 /** A longer instruction is folded once the interviewer has seen it. */
 const PROMPT_COLLAPSE_LENGTH = 120;
 
-/** Whether one must look at the other answers to draw the question. */
+/** Whether one must look at the other answers to render the question. */
 const readsAnswers = ({ question, previous }: QuestionRowProps) =>
   READS_ANSWERS.has(question.control) ||
   textsNameAnswers(question) ||

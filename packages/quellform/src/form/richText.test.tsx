@@ -53,7 +53,7 @@ test.each<[string, Partial<RichSegment>]>([
   expect(parseRichText(`<span ${attributes}>a</span>b`)).toEqual([{ text: 'a', ...style }, { text: 'b' }]);
 });
 
-test('draws plain runs as text, and colours only where they are wanted', () => {
+test('renders plain runs as text, and colours only where they are wanted', () => {
   const source = '# a <span style="color: red; background-color: blue">b</span>';
   const { container, rerender } = render(<RichText source="a &amp; b" />);
   expect(container.innerHTML).toBe('a &amp; b');

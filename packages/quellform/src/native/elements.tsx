@@ -1,4 +1,4 @@
-/** React Native's elements, drawn in the colours and text size of the form's theme. */
+/** React Native's elements, rendered in the colours and text size of the form's theme. */
 import { Image, Modal, Pressable, ScrollView, Text, TextInput, View } from 'react-native';
 import Svg, { Circle, Path } from 'react-native-svg';
 import type { QuestionControlPrimitives } from '../controls/types';

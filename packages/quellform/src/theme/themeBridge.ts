@@ -1,5 +1,5 @@
 /**
- * Turns the form's style roles into what is drawn: a phone gets the colours and text size of the host's theme, a
+ * Turns the form's style roles into what is rendered: a phone gets the colours and text size of the host's theme, a
  * browser gets style variables that a page may set, or the theme's colours where a host provides them.
  * What a role is bound to hangs on the identity of its style record, so a role must not be copied before it is themed.
  */
@@ -97,7 +97,7 @@ type Bindings<Value> = Readonly<Record<string, Value>>;
 const tokenBindings = new WeakMap<object, Bindings<Token>>();
 const themeKeyBindings = new WeakMap<object, Bindings<ThemeColour>>();
 const themedOverlays = new WeakMap<object, StyleRecord>();
-/** Roles, and what themes make of them: styles that are drawn again and again. */
+/** Roles, and what themes make of them: styles that are rendered again and again. */
 const lastingStyles = new WeakSet<object>();
 
 export const isLasting = (style: unknown): style is object => isStyleRecord(style) && lastingStyles.has(style);

@@ -1,4 +1,4 @@
-/** Makes elements that draw their style roles in the colours of the form's theme. */
+/** Makes elements that render their style roles in the colours of the form's theme. */
 import { type ComponentType, createElement } from 'react';
 import { StyleSheet } from 'react-native';
 import { type FormTheme, useFormTheme } from './theme';
@@ -8,7 +8,7 @@ type ApplyTheme = (style: unknown, theme: FormTheme | undefined) => unknown;
 
 const known = new WeakSet<object>();
 
-/** Lets the platform prepare the styles that are drawn again and again; in a browser this halves the work. */
+/** Lets the platform prepare the styles that are rendered again and again; in a browser this halves the work. */
 const prepared = (style: unknown): unknown => {
   if (Array.isArray(style)) style.forEach(prepared);
   else if (isLasting(style) && !known.has(style)) {

@@ -24,7 +24,7 @@ export interface AgeSuggestion {
 }
 
 export interface Assist {
-  /** The row is drawn again when it changes. */
+  /** The row is rendered again when it changes. */
   key: string;
   hint?: string;
   confirm?: { text: string; keep: string; use: string };

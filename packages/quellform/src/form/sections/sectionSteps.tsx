@@ -53,7 +53,7 @@ export function StepCircle({ item, small = false }: { item: SectionItem; small?:
   );
 }
 
-/** The names that have been drawn once; a name that is new among them fades in. */
+/** The names that have been rendered once; a name that is new among them fades in. */
 function useShownNames(items: readonly SectionItem[]): ReadonlySet<string> {
   const names = items.map(({ name }) => name);
   const [shown, setShown] = useState(() => new Set(names));
