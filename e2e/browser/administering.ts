@@ -8,11 +8,10 @@ interface Person {
   name: string;
 }
 
-export const showView = (page: Page, view: 'Users' | 'Grant access' | 'Upload accounts') =>
-  press(page, `View: ${view}`);
+const showView = (page: Page, view: 'Users' | 'Grant access' | 'Upload accounts') => press(page, `View: ${view}`);
 
 /** Chooses a CSV file with these lines under the template's header, and waits for its preview. */
-export async function previewAccounts(page: Page, lines: string[]): Promise<void> {
+async function previewAccounts(page: Page, lines: string[]): Promise<void> {
   await showView(page, 'Upload accounts');
   const chooser = page.waitForEvent('filechooser');
   await press(page, 'Choose file');
@@ -41,7 +40,7 @@ export async function grant(page: Page, { name }: Person, project: Person, roles
 }
 
 /** The user's card, freshly loaded: the list shows what it last asked for, not what the grid saved. */
-export async function findUser(page: Page, { name }: Person): Promise<Locator> {
+async function findUser(page: Page, { name }: Person): Promise<Locator> {
   await showView(page, 'Users');
   await field(page, 'Search users').fill(name);
   await expect(page.getByText('1 of 1 users')).toBeVisible();
@@ -49,7 +48,7 @@ export async function findUser(page: Page, { name }: Person): Promise<Locator> {
 }
 
 /** Reads a QR code from the screen's pixels, as a camera would. */
-export async function readQr(page: Page, label: string): Promise<string> {
+async function readQr(page: Page, label: string): Promise<string> {
   const png = (await page.getByRole('img', { name: label }).first().screenshot()).toString('base64');
   const { pixels, width, height } = await page.evaluate(async (base64) => {
     const bitmap = await createImageBitmap(new Blob([Uint8Array.from(atob(base64), (one) => one.charCodeAt(0))]));
@@ -63,7 +62,7 @@ export async function readQr(page: Page, label: string): Promise<string> {
   return code.data;
 }
 
-export async function closeDialog(page: Page): Promise<void> {
+async function closeDialog(page: Page): Promise<void> {
   await page.getByRole('dialog').getByText('Close', { exact: true }).click();
 }
 

@@ -4,7 +4,7 @@ import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
 import { press } from '../phone/phone';
 
-export { choose, expect, field, practiceAt, press, startServer, test } from '../phone/phone';
+export { choose, expect, field, press, test } from '../phone/phone';
 
 export const menu = (page: Page) => page.getByRole('navigation');
 

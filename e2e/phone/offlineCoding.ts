@@ -79,15 +79,6 @@ export async function codeOnPhone(page: Page, code = 'CA40.Z'): Promise<void> {
 
 export const leaveScreen = (page: Page): Promise<void> => page.getByTestId('header-back').click();
 
-/** From the standalone home and back to it: one interview, coded. */
-export async function interviewAndCode(page: Page, code?: string): Promise<void> {
-  await holdStandaloneInterview(page);
-  await openPendingCase(page);
-  await codeOnPhone(page, code);
-  await leaveScreen(page);
-  await expect(page.getByRole('tab', { name: 'Coded (1)' })).toBeVisible();
-}
-
 export const setEngines = (
   page: Page,
   faults: { icd11Engine?: EngineFault; smartvaEngine?: EngineFault },

@@ -62,7 +62,7 @@ export interface RoleWork {
   social_autopsy: { selected_options: { delay_level: string; option_code: string }[]; remark: string | null } | null;
 }
 
-export interface WorkflowEvent {
+interface WorkflowEvent {
   transition_id: string;
   previous_state: WorkflowState | null;
   current_state: WorkflowState;
@@ -73,7 +73,7 @@ export interface WorkflowEvent {
   at: string;
 }
 
-export interface Allocation {
+interface Allocation {
   user_id: string;
   role: CodingRole;
   at: string;

@@ -1,6 +1,6 @@
 // Where each answer stands in the coding workspace. The codes are the project server's, misspellings included.
 
-export interface CategoryLayout {
+interface CategoryLayout {
   code: string;
   label: string;
   navLabel?: string;

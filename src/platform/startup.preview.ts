@@ -48,7 +48,7 @@ const phone = {
   database,
 };
 
-export type PreviewPhone = typeof phone;
+type PreviewPhone = typeof phone;
 
 declare global {
   interface Window {

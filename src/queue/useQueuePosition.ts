@@ -4,7 +4,7 @@ import { useStableCallback } from '../lib/useStableCallback';
 import { loadProjects, type QueueProjects, type QueueSource } from './queueLoads';
 import type { QueuePosition } from './queueRules';
 
-export interface InitialQueueView {
+interface InitialQueueView {
   projectId?: string | undefined;
   allProjects?: boolean | undefined;
   showHistory?: boolean | undefined;

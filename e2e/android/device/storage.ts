@@ -3,7 +3,7 @@ import { SharedObject } from './expoCore';
 import { host, nativeError, nothing, sleep } from './phone';
 
 const { files } = host;
-export const CACHE = `${files.rootUri}/cache/`;
+const CACHE = `${files.rootUri}/cache/`;
 
 const parentOf = (uri: string) => uri.slice(0, uri.lastIndexOf('/'));
 const isFolder = (uri: string) => files.stat(uri)?.isDirectory() === true;

@@ -25,7 +25,7 @@ export interface TableColumn {
   style?: CSSProperties | undefined;
 }
 
-export interface TableSort {
+interface TableSort {
   key: string;
   direction: 'asc' | 'desc';
 }

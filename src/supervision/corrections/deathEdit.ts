@@ -23,8 +23,6 @@ export interface DeathEditScreen extends Pick<RegistrationHost, 'showMessage' | 
   showIdentifiers(): void;
 }
 
-export type DeathEdit = ReturnType<typeof createDeathEdit>;
-
 export function createDeathEdit(userId: string, deathId: string, screen: DeathEditScreen) {
   const session = createRegistrationSession(userId, { deathId }, () => true);
   const { view, change } = session;

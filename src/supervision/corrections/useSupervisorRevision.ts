@@ -51,7 +51,7 @@ async function loadCorrection(userId: string, interview: EditableInterview) {
   };
 }
 
-export type Correction = Awaited<ReturnType<typeof loadCorrection>>;
+type Correction = Awaited<ReturnType<typeof loadCorrection>>;
 
 /** Loads the submitted interview, as soon as the phone is online. */
 export function useCorrectionLoading(userId: string, interview: EditableInterview | undefined) {

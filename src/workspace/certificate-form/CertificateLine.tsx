@@ -23,7 +23,7 @@ import { SearchBox } from './SearchBox';
 export const lineTitle = (place: LinePlace): string =>
   place === 'part2' ? 'Significant conditions contributing to death' : place === 0 ? 'Immediate cause' : 'Due to';
 
-export type EditCertificate = (change: (certificate: DorisCertificate) => DorisCertificate) => void;
+type EditCertificate = (change: (certificate: DorisCertificate) => DorisCertificate) => void;
 
 export interface CertificateLineProps {
   place: LinePlace;

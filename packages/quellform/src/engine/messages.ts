@@ -4,7 +4,6 @@ import { localeCandidates, localeForm } from './translations';
 
 export {
   ENGLISH_UI_MESSAGE_TEMPLATES,
-  type UiMessageKey,
   type UiMessageTemplates,
   type UiTranslations,
   WHO_VA_BUILT_IN_UI_TRANSLATIONS,

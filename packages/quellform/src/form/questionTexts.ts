@@ -9,7 +9,7 @@ import { englishBeside, localizeText } from '../engine/translations';
 import type { AnswerMap, InstrumentDefinition, LocalizedText, QuestionRecord, ValidationIssue } from '../engine/types';
 import { plainText } from './richText';
 
-export interface Prompt {
+interface Prompt {
   code: string;
   label: string;
   /** Written for the interviewer, not to be read out. */

@@ -4,7 +4,7 @@
  */
 import type { AnswerMap, AnswerValue } from '../../engine/types';
 
-export type AgeGroup = 'neonate' | 'child' | 'adult';
+type AgeGroup = 'neonate' | 'child' | 'adult';
 export type AgeUnit = 'days' | 'months' | 'years';
 
 interface AgeEstimate {
