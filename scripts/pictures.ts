@@ -12,8 +12,6 @@ import config from '../playwright.config';
 /** Each stop of the tour that README shows, with the name of its picture. */
 const README: Readonly<Record<string, string>> = {
   'worklist-home': 'home',
-  'worklist-interviews': 'interviews',
-  'standalone-consent': 'consent',
   'standalone-form-respondent': 'questionnaire',
   'coder-workspace': 'workspace',
   'coder-certificate': 'certificate',
