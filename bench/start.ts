@@ -12,6 +12,8 @@ import { type Figure, middle } from './figure';
 const ROUNDS = 7;
 const SLOWDOWN = 4;
 const FIRST_LOAD_LIMIT_KB = 600;
+/** A tenth more than the app needed when it could only interview. */
+const FIRST_SCREEN_LIMIT_KB = 2972;
 const { PHONE_DIR = 'dist-preview', APP_DIR = 'dist-web', ANDROID_DIR = 'dist-phone' } = process.env;
 
 /** As they were built last; what is missing is built now. */
@@ -69,7 +71,13 @@ export async function run(): Promise<Figure[]> {
   try {
     return [
       { name: 'Script of the phone', size: phone.packed, median: phone.kB, unit: 'kB' },
-      { name: "Script of the phone preview's first screen", size: preview.packed, median: preview.kB, unit: 'kB' },
+      {
+        name: "Script of the phone preview's first screen",
+        size: preview.packed,
+        median: preview.kB,
+        unit: 'kB',
+        limit: FIRST_SCREEN_LIMIT_KB,
+      },
       { name: "Script of the browser's frame", size: office.packed, median: office.kB, unit: 'kB' },
       await firstLoad(browser, origin, 'an interviewer', PRACTICE.interviewer),
       await firstLoad(browser, origin, 'a coder', PRACTICE.coder),
