@@ -46,9 +46,10 @@ test('the copy of an image lasts only while it is shown', async () => {
 });
 
 test('a recording is streamed with the token, and stops when the gallery goes on', async () => {
+  const earlier = players.length;
   const items = [testItem('Story', pathOf('m4a')), testItem('Report', pathOf('pdf'))];
   render(<AttachmentGallery items={items} label="Papers" workspaceIdentity="one" renderMedia={media} />);
-  await screen.findByRole('button', { name: 'Play' });
+  await waitFor(() => expect(players).toHaveLength(earlier + 1));
   const player = players.at(-1);
   expect(player).toMatchObject({
     uri: expect.stringMatching(/\.m4a\?training=1$/),
