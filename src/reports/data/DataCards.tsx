@@ -24,7 +24,10 @@ interface DataCardsProps extends QueryProps {
   onRefresh: () => void;
 }
 
-const GRID = { display: 'grid', gridTemplateColumns: 'repeat(auto-fit, minmax(104px, 1fr))' };
+const CARD_WIDTH = 104;
+// Where one row can't hold them all, at most six share a row, so that a laptop doesn't show the last card alone.
+const COLUMN = `clamp(${CARD_WIDTH}px, (${CARDS.length * CARD_WIDTH}px - 100%) * 999, 16%)`;
+const GRID = { display: 'grid', gridTemplateColumns: `repeat(auto-fit, minmax(${COLUMN}, 1fr))` };
 
 export function DataCards({
   kpi,
