@@ -1,6 +1,13 @@
 // What is known before an interview starts, as answers. Shared with the browser front end.
-import { createWhoVaInitialDataFromPrefill, type WhoVaPrefill } from '@corvelle/quellform/surface';
-import type { Answers, InterviewPrefill } from '../../model/draft';
+import {
+  createWhoVaInitialDataFromPrefill,
+  type InstrumentDefinition,
+  reduceNationalIdData,
+  type WhoVaPrefill,
+} from '@corvelle/quellform/surface';
+import type { Answers, AnswerValue, InterviewPrefill } from '../../model/draft';
+import { refusalAnswers } from '../../store/consent/consentAnswers';
+import { RECALL_NAMES } from '../../store/drafts/interviewerRecall';
 
 function mappedAnswers({ interviewer, deceased }: InterviewPrefill): Answers {
   try {
@@ -15,6 +22,31 @@ function mappedAnswers({ interviewer, deceased }: InterviewPrefill): Answers {
 /** The prefill's own answers win over those made from the interviewer's and the deceased's details. */
 export const initialDataFromPrefill = (prefill: InterviewPrefill | null | undefined): Answers | undefined =>
   prefill ? { ...mappedAnswers(prefill), ...prefill.answers } : undefined;
+
+const text = (value: AnswerValue) => JSON.stringify(value ?? '');
+
+/**
+ * Whether a refusal would take answers that somebody has given: more than the prefill, the questionnaire's own values,
+ * the interviewer's particulars and what a refusal keeps.
+ */
+export function hasGivenAnswers(
+  { questions }: Pick<InstrumentDefinition, 'questions'>,
+  answers: Answers,
+  prefill: InterviewPrefill | null | undefined,
+): boolean {
+  const automatic = questions.filter(({ control }) => control === 'calculated' || control === 'system');
+  const ignored = new Set([
+    ...RECALL_NAMES,
+    ...Object.keys(refusalAnswers(answers)),
+    ...automatic.map(({ name }) => name),
+  ]);
+  const defaults = new Map(questions.map(({ name, defaultValue }) => [name, defaultValue]));
+  const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
+  return Object.entries(answers).some(([name, answer]) => {
+    const filledIn = ['', [], known[name], defaults.get(name)].map(text);
+    return !ignored.has(name) && !filledIn.includes(text(answer));
+  });
+}
 
 /** Null when the prefill has no name. */
 export function nameFromPrefill(prefill: InterviewPrefill | null | undefined): string | null {

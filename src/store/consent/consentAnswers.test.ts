@@ -8,6 +8,8 @@ test('a refused interview keeps three answers, and only listed values', () => {
     true,
     false,
   ]);
+  expect(consent.holdsMoreThanRefusal(answers)).toBe(true);
+  expect(consent.holdsMoreThanRefusal(consent.refusalAnswers(answers))).toBe(false);
 });
 
 test('consent given on its screen answers the open question, never an answered one', () => {

@@ -23,6 +23,10 @@ export function refusalAnswers(answers: Answers): Answers {
   );
 }
 
+/** Whether an interview holds more than a refusal leaves of it. One that doesn't starts with all that is known beforehand. */
+export const holdsMoreThanRefusal = (answers: Answers): boolean =>
+  Object.keys(answers).some((name) => !Object.hasOwn(REFUSAL_ANSWERS, name));
+
 const isUnanswered = (value: AnswerValue) =>
   value === undefined || value === null || (typeof value === 'string' && value.trim() === '');
 
