@@ -15,6 +15,7 @@ import { uploadQueuedWork } from '../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../testing/testInterviewer';
 import { installEngines, removeEngines, STROKE } from '../testing/testLocalCase';
 import { askConsent, queueInterview } from '../testing/testWork';
+import { initialCertificate, resetCertificate } from '../workspace/certificate/editorState';
 import { type CaseSession, createCaseSession } from './caseSession';
 import { currentSmartVa } from './caseState';
 import { storedCodDraft } from './codDraft';
@@ -176,6 +177,16 @@ describe('opening', () => {
       saved_remark: 'Seen at home',
     });
     second.close();
+
+    await changeAnswers({ Id10077: 'yes', Id10079: 'yes', Id10098: 'yes' });
+    const third = await open();
+    const changed = (await third.api.getWorkspace(id, 'coding')).doris;
+    expect(initialCertificate(changed)).toMatchObject({ Part1: [{ Conditions: [{ Code: 'CA40.Z' }] }, {}, {}] });
+    expect(resetCertificate(changed, false)).toMatchObject({
+      MannerOfDeath: { MannerOfDeath: 1, DescriptionExternalCause: 'Road traffic injury' },
+      Part1: [{ Conditions: [] }, {}, {}],
+    });
+    third.close();
 
     await phone.db.runAsync("UPDATE offline_coding SET certificate = '[]'");
     const { doris } = await (await open()).api.getWorkspace(id, 'coding');

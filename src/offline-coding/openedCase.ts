@@ -65,6 +65,7 @@ function dorisState({ draft, coding }: OpenedOfflineCase): DorisWorkspaceState {
   const saved = savedCoding(coding);
   return {
     initial_certificate: saved?.certificate ?? seed.certificate,
+    reset_certificate: seed.certificate,
     prefill_provenance: seed.provenance,
     saved_processing: saved?.processing ?? null,
     ...(saved?.remark && { saved_remark: saved.remark }),
