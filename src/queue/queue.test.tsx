@@ -77,7 +77,10 @@ test('a refusal survives the reload, which drops the case that another coder too
   await other.allocateCoding((await other.getCodingAvailable({ projectId: 'RIVER' })).forms[0]?.va_sid);
   fireEvent.click(button);
   await screen.findByText('2 ready');
-  expect([screen.getByRole('alert').textContent, opened]).toEqual([expect.stringContaining('held_by_another'), []]);
+  expect([screen.getByRole('alert').textContent, opened]).toEqual([
+    expect.stringContaining('Another coder took this case.'),
+    [],
+  ]);
 });
 
 test('what was under way when the app left opens nothing, and a stale question releases nothing', async () => {

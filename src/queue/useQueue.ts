@@ -36,6 +36,7 @@ const FIRST_AVAILABLE = { showHistory: false, offset: 0 };
 const FIRST_HISTORY = { showHistory: true, offset: 0 };
 
 function queueErrorText(error: unknown, trainingQueue: TrainingQueue | undefined): string {
+  if (error instanceof ApiError && error.code === ErrorCode.HELD_BY_ANOTHER) return t('codeNowHeldByAnother');
   const isClosed =
     error instanceof ApiError &&
     [400, 403].includes(error.status) &&
