@@ -82,6 +82,8 @@ export async function writeBackup(db: StoreHandle, accountId: string, passphrase
     await withBackupFile(db, { uri, use: 'create', passphrase }, async (own) => {
       // A journal file would outlast a kill, under a name that no sweep looks for.
       await own.getFirstAsync('PRAGMA bak.journal_mode = MEMORY');
+      // Where the library allows it, since compacting would keep the whole old file in memory. A failure deletes it anyway.
+      await own.getFirstAsync('PRAGMA bak.journal_mode = OFF');
       await exportDatabase(own, 'bak');
       if (!isStandaloneId(accountId)) await pruneToUnsent(own);
       await writeHeader(own, accountId, now);
