@@ -1,4 +1,4 @@
-import { documentFolder, fileExists, writeFile } from '../../platform/files';
+import { cacheFolder, documentFolder, fileExists, writeFile } from '../../platform/files';
 import { openTestStore } from '../../testing/testStore';
 import * as paths from './attachmentPaths';
 import * as attachments from './attachmentStore';
@@ -67,6 +67,12 @@ test('only files inside the private cache are ever removed', async () => {
   }
   await media.removeFile(`${copy}?now`);
   expect(media.inPrivateCache(copy)).toBe(true);
+});
+
+test('no attachment, wherever it came from, is copied to another place than the media cache', async () => {
+  const copy = await media.writePlaybackCopy('../a', 'x/../../../documents/letter.pdf', new Uint8Array([1]));
+  expect(copy.slice(cacheFolder().length)).toMatch(/^va-media\/[^/]+$/);
+  expect(await fileExists(copy)).toBe(true);
 });
 
 const HASH = '0123456789abcdef'.repeat(2);

@@ -46,8 +46,9 @@ export async function removeFile(uri: string | null | undefined): Promise<void> 
   if (uri && inPrivateCache(uri)) await deleteFile(uri).catch(() => {});
 }
 
+/** Ids and extensions may come from a restored backup, which anybody can have made. */
 async function writeMedia(name: string, bytes: Uint8Array): Promise<string> {
-  const uri = `${cacheFolder()}${MEDIA_FOLDER}/${name}`;
+  const uri = `${cacheFolder()}${MEDIA_FOLDER}/${name.replace(/[^\w.-]/g, '_')}`;
   await writeFile(uri, bytes);
   return uri;
 }
