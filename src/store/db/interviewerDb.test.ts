@@ -9,6 +9,7 @@ import {
   secureStoreFault,
   setSecureItem,
 } from '../../platform/secureStore.node';
+import { cacheFile } from '../media/mediaFiles';
 import { allowPinReset, allowProfileDelete, hasProfileDeleteGrant } from './grants';
 import * as stores from './interviewerDb';
 import { getMeta, setMeta } from './meta';
@@ -55,6 +56,16 @@ test('what a store holds survives a lock, opens with the PIN only, and is cipher
   expect(await stores.unsentWorkCount('asha')).toBe(0);
   expect(await pinUnlockState('asha')).toEqual({ failures: 0, lockedMs: 0, canReset: true });
   await expect(stores.createInterviewerDb('asha', WRONG)).rejects.toThrow('store_exists');
+});
+
+test('a record export that a killed app left behind goes with the store, but not at a lock', async () => {
+  await stores.createInterviewerDb('asha', PIN);
+  const left = cacheFile('tamsel-records-2026-03-04.csv');
+  await writeFile(left, 'Kamala,0987');
+  await stores.lockAll();
+  expect(await fileExists(left)).toBe(true);
+  await stores.deleteInterviewerDb('asha');
+  expect(await fileExists(left)).toBe(false);
 });
 
 test('wrong PINs in a row lock the account out for longer and longer, and a right one does not help', async () => {

@@ -6,6 +6,7 @@ import type { UnsentWorkSummary } from '../../model/unsentWork';
 import { databaseExists, deleteDatabase, openDatabase } from '../../platform/database';
 import { countUnsentWork, countUnsentWorkByKind, type UnsentWorkCounts } from '../drafts/draftLists';
 import { wipeMediaCache } from '../media/mediaFiles';
+import { sweepExportLeftovers } from '../media/sharedFiles';
 import { summariseWork } from '../unsentWork';
 import { assertAccountStoreModeSafe } from './accountSlots';
 import { guardHandle } from './dbTransaction';
@@ -231,6 +232,7 @@ export async function deleteInterviewerDb(userId: string): Promise<void> {
   await deleteDatabase(await fileOf(userId)).catch(() => {});
   await forgetStoreKeys(userId);
   await wipeMediaCache();
+  await sweepExportLeftovers(); // not at a lock: another app may still be reading the file that it was given
 }
 
 /** Clears what is left of a store whose file is gone, so that a new one can be created. */
