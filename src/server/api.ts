@@ -6,6 +6,7 @@
 
 import { isRecord, type JsonObject } from '../lib/guards';
 import { ApiError, asAbortError, type CsrfContext } from '../model/errors';
+import { clientToken, noteSignedInUser, sessionEnded } from './clientSession';
 import { ErrorCode } from './errorCodes';
 import { assertOnline, noteRequestOk, serverFetch } from './network';
 import { recordServerDate } from './phoneClock';
@@ -29,6 +30,8 @@ export interface RequestOptions {
   /** A successful reply may be a list. */
   allowList?: boolean | undefined;
   background?: boolean | undefined;
+  /** Looks up who is signed in. Without it, an access reply that names another user than the page's is refused. */
+  sessionLookup?: boolean | undefined;
   /** Raw requests only: the entity tag of the copy at hand. */
   ifNoneMatch?: string | undefined;
   /** Raw requests only. */
@@ -65,7 +68,6 @@ const MAX_RAW_REPLY_BYTES = 8 * 1024 * 1024;
 const ENTITY_TAG = /^"[0-9a-f]{64}"$/;
 const ACCESS_STALE_CODES: readonly string[] = [ErrorCode.TERMS_REQUIRED, ErrorCode.PROJECT_FORBIDDEN];
 
-let sessionCsrf: CsrfContext | undefined;
 let csrfRefresh: Promise<unknown> | undefined;
 let backgroundTasks = 0;
 const clientRequests = new Set<AbortController>();
@@ -146,7 +148,7 @@ function addCredentialHeaders(headers: Record<string, string>, exchange: Exchang
     return;
   }
   const fromBrowser = ofBrowserSession(exchange);
-  const csrfToken = (fromBrowser ? sessionCsrf : undefined)?.token ?? csrf?.token;
+  const csrfToken = fromBrowser ? clientToken(csrf) : csrf?.token;
   if (csrfToken) headers['X-CSRFToken'] = csrfToken;
   const launchToken = fromBrowser ? getLocalStationLaunchToken() : undefined;
   if (launchToken) headers['X-Tamsel-Launch-Token'] = launchToken;
@@ -183,7 +185,6 @@ async function send<T>(
     });
     const token = fromBrowser ? reply.headers.get('X-CSRFToken')?.trim() : undefined;
     const csrf: CsrfContext | undefined = token ? { header: 'X-CSRFToken', token } : undefined;
-    if (csrf) sessionCsrf = csrf;
     if (succeeded(reply)) {
       recordServerDate(reply.headers.get('Date'));
       noteRequestOk();
@@ -250,6 +251,7 @@ const withRoute = (
 
 function refusal(exchange: Exchange, reply: Response, csrf: CsrfContext | undefined, payload: JsonObject): ApiError {
   const code = typeof payload.code === 'string' ? payload.code : undefined;
+  if (reply.status === 401 && ofBrowserSession(exchange)) sessionEnded.set(true);
   signalAccessStale(exchange, reply.status, code);
   signalSessionIdle(exchange, code);
   return withRoute(exchange, reply, code, csrf, payload);
@@ -279,6 +281,9 @@ async function readJsonReply(
   if (wasRedirected(reply) || !isJson) throw withRoute(exchange, reply, ErrorCode.REDIRECTED_RESPONSE);
   if (!succeeded(reply)) throw refusal(exchange, reply, csrf, body);
   if (malformed) throw withRoute(exchange, reply, 'malformed_response');
+  if (exchange.path === ACCESS_PATH && ofBrowserSession(exchange)) {
+    noteSignedInUser(body, csrf, exchange.options.sessionLookup);
+  }
   return { status, body, ...(csrf && { csrf }) };
 }
 
@@ -298,7 +303,7 @@ function requestOnce(exchange: Exchange): Promise<JsonReply> {
   return send(exchange, headers, content, (reply, csrf, signal) => readJsonReply(exchange, reply, csrf, signal));
 }
 
-/** Any reply of the access path carries a new token; callers that fail together share one request. */
+/** The access reply carries a new token; callers that fail together share one request. */
 function refreshCsrf(): Promise<unknown> {
   csrfRefresh ??= requestOnce({ base: '', path: ACCESS_PATH, options: {} }).finally(() => {
     csrfRefresh = undefined;

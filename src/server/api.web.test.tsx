@@ -1,4 +1,5 @@
 import { abortClientRequests, requestClientJson, requestJson, safeActionUrl } from './api';
+import { forgetClientSession, openClientSession, sessionEnded } from './clientSession';
 
 type Answer = (path: string, headers: Headers) => [status: number, body: unknown, csrf?: string];
 
@@ -20,11 +21,15 @@ function serve(answer: Answer): string[] {
 
 afterEach(() => {
   vi.unstubAllGlobals();
+  forgetClientSession();
 });
+
+const ACCESS = '/api/v1/me/access';
+const signedIn = (user_id: string) => ({ user: { user_id } });
 
 test('a stale CSRF token is renewed once, for all requests that failed with it', async () => {
   const seen = serve((path, headers) => {
-    if (path === '/api/v1/me/access') return [200, {}, 'renewed'];
+    if (path === ACCESS) return [200, signedIn('1'), 'renewed'];
     return headers.get('X-CSRFToken') === 'renewed' ? [200, { path }] : [400, { code: 'csrf_failed' }];
   });
   const csrf = { header: 'X-CSRFToken', token: 'old' } as const;
@@ -33,12 +38,40 @@ test('a stale CSRF token is renewed once, for all requests that failed with it',
   expect(seen).toHaveLength(5);
   expect(seen.filter((request) => request.includes('/me/access'))).toHaveLength(1);
 
-  const refused = serve((path) => (path === '/api/v1/me/access' ? [200, {}, 'x'] : [400, { code: 'csrf_failed' }]));
+  const refused = serve((path) => (path === ACCESS ? [200, signedIn('1'), 'x'] : [400, { code: 'csrf_failed' }]));
   await expect(post('/a')).rejects.toMatchObject({ code: 'csrf_failed' });
   expect(refused).toHaveLength(3);
   const access = serve(() => [400, { code: 'csrf_failed' }]);
-  await expect(requestJson('', '/api/v1/me/access')).rejects.toMatchObject({ code: 'csrf_failed' });
+  await expect(requestJson('', ACCESS)).rejects.toMatchObject({ code: 'csrf_failed' });
   expect(access).toHaveLength(1);
+});
+
+test("nothing typed by one user goes out under another one's sign-in", async () => {
+  const asha = { header: 'X-CSRFToken', token: 'asha' } as const;
+  const ravi = { header: 'X-CSRFToken', token: 'ravi' } as const;
+  let cookie = ravi.token as string;
+  const seen = serve((path, headers) => {
+    if (path === ACCESS) return [200, signedIn(cookie), cookie];
+    // Some servers send a token with every reply.
+    return headers.get('X-CSRFToken') === cookie ? [200, {}, cookie] : [400, { code: 'csrf_failed' }, cookie];
+  });
+  const post = () => requestClientJson('/deaths', { method: 'POST', csrf: asha, json: {} });
+  const ended = { status: 401, code: 'unauthorized' };
+  openClientSession('asha', asha);
+  await expect(post()).rejects.toMatchObject(ended);
+  await expect(post()).rejects.toMatchObject(ended);
+  expect(seen.filter((request) => request.endsWith('/deaths ravi'))).toEqual([]);
+  expect(sessionEnded.get()).toBe(true);
+
+  cookie = asha.token;
+  expect(await post()).toEqual({});
+  await requestJson('', ACCESS);
+  expect(sessionEnded.get()).toBe(false);
+
+  // The other user takes the page over, and something of the first one's is still on its way out.
+  openClientSession('ravi', ravi);
+  cookie = ravi.token;
+  await expect(post()).rejects.toMatchObject(ended);
 });
 
 test('the page around the app learns of a session that ended and of access that changed', async () => {

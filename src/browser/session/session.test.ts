@@ -7,6 +7,7 @@ import { t } from '../../language/i18n';
 import { ApiError, OfflineError } from '../../model/errors';
 import { answerRequestsWith } from '../../platform/http.node';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
+import { forgetClientSession } from '../../server/clientSession';
 import { trainingBootstrap } from './browserSession';
 import { loginRecoveryUrl } from './loginRecovery';
 import { createSessionStore } from './sessionStore';
@@ -14,6 +15,7 @@ import { createSessionStore } from './sessionStore';
 afterEach(() => {
   answerRequestsWith(null);
   setBrowserDraftOwner(undefined);
+  forgetClientSession();
 });
 
 function openTab(waitingFiles = 0) {

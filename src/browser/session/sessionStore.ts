@@ -15,6 +15,7 @@ import { abortClientRequests, requestClientJson } from '../../server/api';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import type { BootstrapResult, ClientBootstrap } from '../../server/browser/intakeRequests';
 import { clearStatsCache } from '../../server/browser/statsCache';
+import { openClientSession } from '../../server/clientSession';
 import { syncUiPacks } from '../../server/uiPacks';
 import { stableAccessJson } from '../../server/variant';
 import { loadBrowserSession } from './browserSession';
@@ -93,6 +94,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
     const sameUser = before?.user.user_id === loaded?.user.user_id;
     const sameAccess = before && loaded && stableAccessJson(before.access) === stableAccessJson(loaded.access);
     setBrowserDraftOwner(loaded?.user.user_id);
+    if (loaded) openClientSession(loaded.user.user_id, loaded.csrf);
     change({
       ...(before && !sameUser && endSession()),
       ready: true,

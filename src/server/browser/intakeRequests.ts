@@ -75,7 +75,7 @@ const post = (path: string, json: unknown, csrf?: CsrfContext): Body =>
 /** The first request of the page: who is signed in, or where to sign in. */
 export async function fetchClientBootstrap({ background }: { background?: boolean } = {}): Promise<BootstrapResult> {
   try {
-    const { body, csrf } = await requestJson('', ACCESS_PATH, { background });
+    const { body, csrf } = await requestJson('', ACCESS_PATH, { background, sessionLookup: true });
     const access = parseAccessSummary(body);
     if (!csrf) throw malformed();
     const links = {
