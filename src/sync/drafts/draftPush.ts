@@ -111,6 +111,11 @@ export async function pushSnapshot(
     throw error;
   }
   const { summary, conflict, envelope } = reply;
+  if (item.server_draft_id && summary.draft_id !== item.server_draft_id) {
+    // The server has begun another one, as it does when a submission has reached it without the phone's knowing.
+    await blockSync(db, item);
+    return nothingDone(id);
+  }
   if (envelope) return adoptKeptCopy(db, item, local, { ...reply, envelope });
   if (!(await storeAgreed(db, item, item.envelope, item.updated_at, summary))) {
     await rememberPushed(db, item, summary);
@@ -202,7 +207,6 @@ function checkedReply(body: unknown, item: SyncItem, sentHash: string): Snapshot
   if (message !== null && typeof message !== 'string') throw invalid();
   const summary = serverSummary(reply.draft);
   if (summary.status !== 'draft' || !isSameCase(summary, item)) throw invalid();
-  if (item.server_draft_id && summary.draft_id !== item.server_draft_id) throw invalid();
   const isRight =
     kept === 'incoming' ? isSha256(hash) && hash.toLowerCase() === sentHash : hash === null || isSha256(hash);
   if (!isRight) throw invalid();

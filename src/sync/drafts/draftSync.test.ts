@@ -4,7 +4,8 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
-import { getDraftRow } from '../../store/drafts/draftLists';
+import { markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
+import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { getServerAttachments } from '../../store/media/attachmentStore';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
@@ -165,6 +166,26 @@ test('an interview that was finished elsewhere is no longer synchronised', async
   expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
   expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id } });
+});
+
+test('an interview that is reopened after its submission arrived unnoticed goes on alone', async () => {
+  const id = crypto.randomUUID();
+  const incomplete = { interview_outcome: 'partially_completed' };
+  await answer(id, { Id10017: 'Meera', ...incomplete });
+  await sync(id);
+  await markCompleted(phone.db, id, { valid: false, issues: [] });
+  phone.server.misbehave({ path: '/api/v1/intake/submissions', drop: 'after' });
+  await expect(uploadQueuedWork(phone.userId, phone.db)).rejects.toThrow();
+  expect(await reopenCompletedDraft(phone.db, phone.userId, id)).toBe('reopened');
+
+  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked: 1 } });
+  await answer(id, { Id10017: 'Meera Devi', ...incomplete });
+  await markCompleted(phone.db, id, { valid: false, issues: [] });
+  expect(await uploadQueuedWork(phone.userId, phone.db)).toMatchObject({ sent: 1, failed: 0 });
+  expect(await countDrafts(phone.db)).toBe(0);
+  const [held, ...others] = phone.server.state.interviews.values();
+  expect([JSON.parse(held?.answers_json ?? ''), others]).toMatchObject([{ Id10017: 'Meera Devi' }, []]);
 });
 
 test('what the server no longer takes can still be opened', async () => {
