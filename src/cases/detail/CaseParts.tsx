@@ -150,6 +150,8 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
   const { shown, actions, busy } = view;
   const { fields, state } = registration;
   const isHeld = state === 'needs_edit';
+  /** Without its registration it would never be sent. */
+  const holdsInterview = Boolean(shown.draft && !shown.draft.death_id);
   const phones = [fields.informant_phone, fields.informant_phone_2];
   return (
     <Card>
@@ -157,7 +159,7 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
       {isHeld && shown.refusal !== '' && <ErrorText text={t('refusalNotAccepted', { reason: shown.refusal })} />}
       <Row>
         <Button kind="secondary" label={t('editRegistration')} onPress={view.editRegistration} />
-        {isHeld && (
+        {isHeld && !holdsInterview && (
           <Button
             kind="danger"
             label={t('discard')}
@@ -166,6 +168,7 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
           />
         )}
       </Row>
+      {isHeld && holdsInterview && <Notice>{t('registrationHoldsInterview')}</Notice>}
       <Text {...heading(2)} style={styles.headline}>
         {t('contactDetailsHeading')}
       </Text>

@@ -5,8 +5,9 @@ import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { randomUUID } from '../../platform/crypto';
 import { setSecureItem } from '../../platform/secureStore.node';
-import { saveRegistration } from '../../store/cases/registrations';
+import { saveRegistration, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
+import { deleteUnsentDraft } from '../../store/drafts/draftLifecycle';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
@@ -78,4 +79,17 @@ test('a contact is written down to its end, although the registration is sent me
   await press('Save');
   await screen.findByText('Contact attempt: No answer');
   await screen.findByText('Interview status: Registered');
+});
+
+test('a registration that an interview waits for is not discarded before it', async () => {
+  const { db, clientDeathId } = await registered();
+  const binding = { projectId: flat.projectId, clientDeathId };
+  await createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding }).save(testDraft('waiting'));
+  await setRegistrationState(db, clientDeathId, 'needs_edit');
+  const app = await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await screen.findByText(/first delete the interview/);
+  expect(screen.queryByRole('button', { name: 'Discard' })).toBeNull();
+  expect(await deleteUnsentDraft(db, 'waiting')).toBe(true);
+  act(() => app().dataChanged());
+  await screen.findByRole('button', { name: 'Discard' });
 });

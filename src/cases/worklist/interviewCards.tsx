@@ -48,7 +48,7 @@ export const InterviewCard = memo(function InterviewCard({
 }: InterviewCardProps) {
   const theme = useTheme();
   const styles = useUiStyles();
-  const { action, deletable, retryDemo } = item;
+  const { action, deletable, discardable, retryDemo } = item;
   const caseAction = caseActionOf(item);
   const caption = mutedCaption(theme);
   const card = (
@@ -83,6 +83,9 @@ export const InterviewCard = memo(function InterviewCard({
           {text}
         </Text>
       ))}
+      {discardable && onDelete && (
+        <Button size="sm" kind="danger" label={t('discard')} onPress={() => onDelete(item)} />
+      )}
       {retryDemo && (
         <Button
           size="sm"

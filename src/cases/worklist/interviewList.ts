@@ -41,6 +41,8 @@ export interface InterviewItem {
   retryLabel?: string | undefined;
   /** The interview that may be deleted, as the server cannot know of it. */
   deletable?: NamedDraft | undefined;
+  /** The phone's id of a refusal that the server did not take: nothing about it can be edited. */
+  discardable?: string | undefined;
   /** What a search looks in. */
   search: (string | null | undefined)[];
   updatedAt?: string | null | undefined;

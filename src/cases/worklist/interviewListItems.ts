@@ -193,6 +193,7 @@ function registrationItem(record: RegistrationRecord, refusal: SendErrorNote | u
     action: fields.refusal_only ? undefined : { type: 'registration', label: t('viewDetails'), clientDeathId },
     timeText: whenText('interviewSaved', created_at),
     lines: needsEdit ? refusalLines(refusal) : [],
+    discardable: needsEdit && fields.refusal_only ? clientDeathId : undefined,
     search: [fields.deceased_name],
     updatedAt: created_at,
   };

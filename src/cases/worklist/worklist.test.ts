@@ -6,6 +6,7 @@ import { setUiLocale } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import type { StoreHandle } from '../../model/storeHandle';
 import { shown } from '../../platform/dialogs.node';
+import { listRegistrations, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { markCompleted } from '../../store/drafts/draftLifecycle';
@@ -15,9 +16,10 @@ import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { connectTestPhone } from '../../testing/testPhone';
 import { testDraft } from '../../testing/testStore';
-import type { OnlineCase } from './interviewListItems';
+import { queueDeath } from '../../testing/testWork';
+import { buildInterviewItems, type OnlineCase } from './interviewListItems';
 import { createWorklistActions } from './worklistActions';
-import { placesOf, snapshotOf } from './worklistState';
+import { interviewSources, placesOf, snapshotOf } from './worklistState';
 import { createWorklistStore, type WorklistHost } from './worklistStore';
 
 const { severalProjects: person, password, projects } = PRACTICE;
@@ -292,4 +294,17 @@ test('interviews are deleted or reopened only while that harms nothing', async (
   await actions.confirmReopen();
   expect(opened).toEqual([['/form', { userId, draftId: 'ready', projectId: FLAT }]]);
   expect(await getDraftRow(db, 'ready')).toMatchObject({ completed: 0 });
+});
+
+test('a refusal that the server did not take can be discarded', async () => {
+  const id = await queueDeath(db, { refusal_only: true });
+  await setRegistrationState(db, id, 'needs_edit');
+  const { actions, state } = await openLoaded();
+  const items = buildInterviewItems(interviewSources({ ...state(), selectedProjectId: FLAT }, []));
+  const refusal = items.find(({ discardable }) => discardable === id);
+  if (refusal) actions.askToDelete(refusal);
+  const question = shown.at(-1);
+  if (question?.kind === 'alert') question.buttons.at(-1)?.onPress?.();
+  await settled(() => state().registrations.length === 0);
+  expect(await listRegistrations(db)).toEqual([]);
 });

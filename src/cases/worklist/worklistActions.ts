@@ -4,6 +4,7 @@ import { t } from '../../language/i18n';
 import type { SubmittedDraftSummary } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
+import { discardRegistration } from '../../store/cases/registrations';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { deleteUnsentDraft, reopenCompletedDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
@@ -17,6 +18,7 @@ import {
 import type { InterviewTarget } from '../../sync/reference/interviewTargets';
 import { trainingProjectOnPhone } from '../../sync/reference/referenceData';
 import { dismissCodingNotices } from '../../sync/upload/codingReceipt';
+import { confirmDiscard } from '../confirmDiscard';
 import type { Place } from '../fields/sitePicker';
 import type { InterviewAction, InterviewItem, NamedDraft } from './interviewList';
 import { NO_NOTICES, type ProjectPlaces, projectIdsOf } from './worklistState';
@@ -175,7 +177,18 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     }
   }
 
-  const askToDelete = ({ deletable }: InterviewItem): void => change({ pendingDeletion: deletable });
+  async function discardRefusal(clientDeathId: string): Promise<void> {
+    const { db } = state();
+    if (!db) return;
+    await discardRegistration(db, clientDeathId);
+    await reloadLocalLists(db, isCurrent);
+    void host.recount();
+  }
+
+  function askToDelete({ deletable, discardable }: InterviewItem): void {
+    if (discardable) confirmDiscard(() => void reporting(discardRefusal)(discardable));
+    else change({ pendingDeletion: deletable });
+  }
 
   async function confirmDeleteDraft(): Promise<void> {
     const { db, pendingDeletion: draft } = state();

@@ -20,5 +20,6 @@ export const ownTexts = {
   queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
   queuedRefusalAction: 'Yes, record the refusal',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
+  registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   state_closed: 'Closed',
 } as const satisfies Texts;

@@ -1,12 +1,14 @@
 // Deaths registered on the phone: queued until the server knows them, then handed over to the case with everything that
 // hung on them. Also where a new interview belongs.
 import type { CaseDetail, DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../../model/cases';
+import type { ConsentRecord } from '../../model/consent';
 import type { DraftBinding } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../db/dbTransaction';
 import { copyMeta, deleteMeta, getMeta, setMeta } from '../db/meta';
 import { META } from '../db/metaKeys';
 import { getDraftPrefill, getDraftRow } from '../drafts/draftLists';
+import { clearSendError } from '../sendErrors';
 import { deleteCase, getCase, isCaseDetail, upsertCase } from './cases';
 import { isActiveCaseState } from './deathActions';
 import { type IdentifierValues, identifiersToSend } from './identifiers';
@@ -134,11 +136,19 @@ export async function acknowledgeRegistration(
 export const caseOfRegistration = (db: StoreHandle, clientDeathId: string): Promise<RegisteredDeath | undefined> =>
   getMeta<RegisteredDeath>(db, META.registeredCase + clientDeathId);
 
-export async function discardRegistration(db: StoreHandle, clientDeathId: string): Promise<void> {
-  await db.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
-  await db.runAsync('DELETE FROM registrations WHERE client_death_id = ?', [clientDeathId]);
-  await deleteMeta(db, [META.registrationConsent + clientDeathId, REFUSAL + clientDeathId]);
-}
+export const discardRegistration = (db: StoreHandle, clientDeathId: string): Promise<void> =>
+  runInTransaction(db, async (tx) => {
+    // When the server has the death, only a late change of it is discarded: its interviews still need the consent.
+    const registered = await caseOfRegistration(tx, clientDeathId);
+    const consent = await getMeta<ConsentRecord>(tx, META.registrationConsent + clientDeathId);
+    if (registered && consent?.envelope.decision === 'granted') {
+      await keepRegistrationConsentForCase(tx, clientDeathId, registered.death_id);
+    }
+    await tx.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
+    await tx.runAsync('DELETE FROM registrations WHERE client_death_id = ?', [clientDeathId]);
+    await deleteMeta(tx, [META.registrationConsent + clientDeathId, REFUSAL + clientDeathId]);
+    await clearSendError(tx, clientDeathId);
+  });
 
 /** The form's fields as they are stored and sent: trimmed, without what is empty. */
 export function cleanRegistration(fields: object): RegistrationFields {

@@ -3,7 +3,12 @@ import { sha256HexSync } from '../../platform/crypto';
 import { answerRequestsWith } from '../../platform/http.node';
 import { getAction, listActions, queueAction, setActionState } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
-import { getRegistration, getRegistrationRefusal, listRegistrations } from '../../store/cases/registrations';
+import {
+  discardRegistration,
+  getRegistration,
+  getRegistrationRefusal,
+  listRegistrations,
+} from '../../store/cases/registrations';
 import { getRegistrationConsent, saveDraftConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
 import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
@@ -162,6 +167,18 @@ test('a refused registration waits for the interviewer only when that can help',
   await upload();
   expect(await getRegistration(phone.db, wrong)).toMatchObject({ state: 'needs_edit' });
   expect(Object.keys(await getRegistrationRefusal(phone.db, wrong))).toEqual(['HH']);
+});
+
+test('an edit that comes after the interview was sent is held, and can be discarded', async () => {
+  const id = await queueDeath(phone.db);
+  await queueInterview(phone.db, undefined, { binding: { clientDeathId: id } });
+  phone.intercept('/deaths', async () => void (await queueDeath(phone.db, { ...DECEASED, remarks: 'Blue door' }, id)));
+  expect(await counts()).toEqual({ sent: 2, failed: 0 });
+  answerRequestsWith(phone.server.fetch);
+  expect(await counts()).toEqual({ sent: 0, failed: 1 });
+  expect(await getRegistration(phone.db, id)).toMatchObject({ state: 'needs_edit' });
+  await discardRegistration(phone.db, id);
+  expect([await counts(), await countUnsentWork(phone.db)]).toEqual([{ sent: 0, failed: 0 }, 0]);
 });
 
 test('two runs at the same time send everything once', async () => {

@@ -6,6 +6,7 @@ import type { ConsentEnvelope } from '../../model/consent';
 import { ApiError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API, type JsonObject } from '../../server/api';
+import { ErrorCode } from '../../server/errorCodes';
 import {
   deleteOvertakenVisits,
   deleteSentAction,
@@ -179,7 +180,8 @@ async function holdRegistration(
   // Corrected while it was being sent: the next run sends it as it is now.
   if (!isSameJson((await getRegistration(db, client_death_id))?.fields, fields)) return;
   // Held first of all: without its consent it would otherwise be sent just so.
-  if (status === 422 || isDemoLimit(refusal) || (status === 409 && fields.refusal_only)) {
+  const isTooLate = status === 409 && code === ErrorCode.CASE_COMPLETED;
+  if (status === 422 || isDemoLimit(refusal) || isTooLate || (status === 409 && fields.refusal_only)) {
     await setRegistrationState(db, client_death_id, 'needs_edit');
   }
   if (status !== 422) return;
