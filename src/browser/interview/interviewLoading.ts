@@ -2,7 +2,7 @@
 import type { InstrumentDefinition } from '@corvelle/quellform/browser';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { formTagExtensions, type ResolvedDefinition } from '../../definitions/formDefinitionRuntime';
-import { initialDataFromPrefill } from '../../interview/loading/prefill';
+import { initialDataFromPrefill, missingPrefill } from '../../interview/loading/prefill';
 import { applyTranslations } from '../../interview/loading/translations';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import { questionnaireDefault } from '../../language/i18n';
@@ -163,10 +163,9 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
   const displayed = await step(translatedResolvedInstrument(resolved, locale, options, csrf));
   await step(services.chooseUiLocale(locale));
 
-  const prefilled = initialDataFromPrefill(detail.prefill);
   const initialData = revision
-    ? { ...prefilled, ...envelope.data }
-    : withInterviewerRecall(prefilled, readWebRecall(user.user_id), user.name);
+    ? { ...missingPrefill(detail.prefill, revision.envelope.data), ...envelope.data }
+    : withInterviewerRecall(initialDataFromPrefill(detail.prefill), readWebRecall(user.user_id), user.name);
   const started = Boolean(draft.current_section || envelope.currentSection);
   const hasWelcome = !revision && !started && options.enabled_extensions?.includes('intake_screen');
   const saveState = createSaveState(detail, started);

@@ -48,6 +48,22 @@ export function hasGivenAnswers(
   });
 }
 
+/**
+ * What an interview that is opened again takes of its prefill. One with answers has had its prefill already, and what is
+ * missing there was cleared; only what nobody can clear is filled in. A refusal removed everything, so it begins anew.
+ */
+export function missingPrefill(prefill: InterviewPrefill | null | undefined, answers: Answers): Answers {
+  const known = initialDataFromPrefill(prefill) ?? {};
+  const atRefusal = refusalAnswers(answers);
+  // The server adds the outcome to what was sent.
+  const isBegun = Object.keys(answers).some(
+    (name) => !(name in atRefusal) && !(name === 'interview_outcome' && answers[name] === 'refused'),
+  );
+  if (!isBegun) return known;
+  const locked = prefill?.lockedQuestionNames ?? [];
+  return Object.fromEntries(Object.entries(known).filter(([name]) => locked.includes(name)));
+}
+
 /** Null when the prefill has no name. */
 export function nameFromPrefill(prefill: InterviewPrefill | null | undefined): string | null {
   const { givenNames, surname } = prefill?.deceased ?? {};

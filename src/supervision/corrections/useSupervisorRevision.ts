@@ -3,7 +3,7 @@ import { useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
-import { initialDataFromPrefill, revisionName } from '../../interview/loading/prefill';
+import { missingPrefill, revisionName } from '../../interview/loading/prefill';
 import { translateRevision } from '../../interview/revision/revisionDisplay';
 import { resolveRevisionInstrument } from '../../interview/revision/revisionInstrument';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
@@ -41,7 +41,7 @@ async function loadCorrection(userId: string, interview: EditableInterview) {
   const db = await openInterviewerDb(userId);
   const { instrument } = await resolveRevisionInstrument(userId, db, row, project);
   const envelope = normalizeEnvelope(row.envelope, instrument);
-  const data = { ...initialDataFromPrefill(row.prefill), ...envelope.data };
+  const data = { ...missingPrefill(row.prefill, envelope.data), ...envelope.data };
   return {
     interview,
     display: await translateRevision(userId, { db, project, config, instrument }),
