@@ -1,15 +1,5 @@
-import { existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
 import { defineConfig } from '@playwright/test';
-
-const onPath = (name: string) =>
-  (process.env.PATH ?? '')
-    .split(delimiter)
-    .map((folder) => join(folder, name))
-    .find((file) => existsSync(file));
-const chromium = process.env.CHROMIUM_PATH ?? onPath('chromium-headless-shell') ?? onPath('chromium');
-if (!chromium)
-  throw new Error('The end-to-end tests need Chromium: install the package "chromium" (and "fonts-lohit-deva").');
+import { chromiumOptions } from './scripts/chromium';
 
 const PORT = Number(process.env.E2E_PORT ?? 4101);
 
@@ -26,7 +16,7 @@ export default defineConfig({
   reporter: [['line'], ['json', { outputFile: 'tmp/e2e-report.json' }]],
   use: {
     baseURL: `http://localhost:${PORT}`,
-    launchOptions: { executablePath: chromium },
+    launchOptions: chromiumOptions(),
     actionTimeout: 60_000,
     screenshot: 'only-on-failure',
     // A trace of every step takes as long again: ask for one with --trace on.

@@ -102,7 +102,7 @@ async function android() {
 
 mkdirSync('tmp', { recursive: true });
 if (QUICK) await checksAndUnitTests();
-else {
+else if (await check('a Chromium that starts', 'tsx', 'scripts/get-chromium.ts')) {
   const [built] = await Promise.all([frontEnds(), checksAndUnitTests()]);
   // The end-to-end tests leave room for the Android build, which none of them needs.
   await Promise.all([built && endToEndTests(), android()]);
