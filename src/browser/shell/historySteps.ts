@@ -1,4 +1,8 @@
+import { isRecord } from '../../lib/guards';
 import { guardedNavigate, isGuarded } from './navigationGuard';
+
+/** The router's name for a page's entry. The questionnaire's preview has an entry of its own under the same name. */
+const pageOf = (state: unknown) => (isRecord(state) ? state.id : undefined);
 
 /**
  * A browser without the Navigation API tells of a step through its history only once it is made, and not which way it
@@ -15,6 +19,8 @@ export function guardHistorySteps(): void {
   for (const name of ['click', 'input']) addEventListener(name, remember, true);
   addEventListener('popstate', (event) => {
     if (!own || !isGuarded()) return;
+    const page = pageOf(own.state);
+    if (page !== undefined && pageOf(event.state) === page) return;
     event.stopImmediatePropagation();
     history.pushState(own.state, '', own.url);
     guardedNavigate(() => history.back());

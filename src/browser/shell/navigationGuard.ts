@@ -15,6 +15,8 @@ let guard: NavigationGuard | undefined;
 let leaveGranted = false;
 let pending: { leave: () => unknown } | undefined;
 const listeners = new Set<() => void>();
+/** How the user's next action on the page begins. */
+const ACTIONS = ['pointerdown', 'keydown', 'input'];
 
 export const isGuarded = (): boolean => !leaveGranted && guard?.isDirty() === true;
 
@@ -30,14 +32,22 @@ function askBeforeUnload(event: BeforeUnloadEvent): void {
   event.returnValue = '';
 }
 
+/** For a leave that was granted and then didn't happen, as a sign-out that was called off: the page is guarded again. */
+export function withdrawLeave(): void {
+  leaveGranted = false;
+}
+
 /** Returns the function that removes the guard. */
 export function registerNavigationGuard(next: NavigationGuard): () => void {
   guard = next;
   leaveGranted = false;
   window.addEventListener('beforeunload', askBeforeUnload);
+  // Whoever can still work on the page has not left it.
+  for (const name of ACTIONS) window.addEventListener(name, withdrawLeave, true);
   return () => {
     if (guard !== next) return;
     window.removeEventListener('beforeunload', askBeforeUnload);
+    for (const name of ACTIONS) window.removeEventListener(name, withdrawLeave, true);
     guard = undefined;
     leaveGranted = false;
     setPending(undefined);
@@ -78,11 +88,6 @@ export function leavePage(): void {
   leaveGranted = true;
   setPending(undefined);
   held.leave();
-}
-
-/** For a leave that was granted and then called off, as a sign-out can be: the page is guarded again. */
-export function withdrawLeave(): void {
-  leaveGranted = false;
 }
 
 /** True when the page was left. A save that throws leaves the dialog open. */

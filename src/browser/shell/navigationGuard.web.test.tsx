@@ -1,3 +1,4 @@
+import { guardHistorySteps } from './historySteps';
 import {
   guardedNavigate,
   holdLinkClick,
@@ -18,7 +19,7 @@ function editPage(save: () => Promise<boolean> = async () => true) {
 
 const browserAsks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
-test('the first held leave is the one that happens; after it nothing asks until the leave is called off', () => {
+test('the first held leave is the one that happens; nothing asks again unless the page stays', () => {
   const { left, leave } = editPage();
   leave('home');
   leave('coding');
@@ -28,6 +29,13 @@ test('the first held leave is the one that happens; after it nothing asks until 
   expect([left, browserAsks()]).toEqual([['home', 'settings'], false]);
   withdrawLeave();
   expect(browserAsks()).toBe(true);
+
+  leave('data');
+  leavePage();
+  expect(browserAsks()).toBe(false);
+  window.dispatchEvent(new Event('input'));
+  leave('statistics');
+  expect([left, browserAsks()]).toEqual([['home', 'settings', 'data'], true]);
 });
 
 test.each([
@@ -49,4 +57,21 @@ test('a link opened in a new tab passes, and the dialog goes with its page', () 
   expect([click({ ctrlKey: true }), click({}), leaveDialogOpen()]).toEqual([false, true, true]);
   remove();
   expect([leaveDialogOpen(), browserAsks()]).toEqual([false, false]);
+});
+
+test('in a browser without the Navigation API only a step to another page asks', async () => {
+  history.replaceState({ id: 'home' }, '', '/');
+  history.pushState({ id: 'interview', preview: false }, '', '/interview');
+  guardHistorySteps();
+  window.dispatchEvent(new Event('click'));
+  history.pushState({ id: 'interview', preview: true }, '', '/interview');
+  editPage();
+  const back = async () => {
+    const done = new Promise((resolve) => window.addEventListener('popstate', resolve, { once: true, capture: true }));
+    history.back();
+    await done;
+    return leaveDialogOpen();
+  };
+  expect([await back(), history.state.preview]).toEqual([false, false]);
+  expect([await back(), location.pathname]).toEqual([true, '/interview']);
 });

@@ -27,18 +27,28 @@ function subscribeGuarded(onChange: () => void): () => void {
 function holdHistorySteps(): (() => void) | undefined {
   if (!('navigation' in window)) return undefined;
   const { navigation } = window;
-  let ownEntry: string | undefined;
+  const ownEntries = new Set<string | undefined>();
+  // The questionnaire gives its preview an entry of its own, at the same address. A step between the two leaves nothing.
+  const onEntryChange = ({ navigationType, from }: NavigationCurrentEntryChangeEvent) => {
+    const { currentEntry } = navigation;
+    if (navigationType !== 'push' || from.url !== currentEntry?.url) return;
+    ownEntries.add(from.key).add(currentEntry.key);
+  };
   const onNavigate = (event: NavigateEvent) => {
     const { key, sameDocument } = event.destination;
-    if (event.navigationType !== 'traverse' || !sameDocument || key === ownEntry || !isGuarded()) return;
+    if (event.navigationType !== 'traverse' || !sameDocument || ownEntries.has(key) || !isGuarded()) return;
     // A step that the browser won't let us cancel is left to the router, which must then be able to return here.
-    ownEntry = navigation.currentEntry?.key;
+    ownEntries.add(navigation.currentEntry?.key);
     if (!event.cancelable) return;
     event.preventDefault();
     guardedNavigate(() => navigation.traverseTo(key));
   };
   navigation.addEventListener('navigate', onNavigate);
-  return () => navigation.removeEventListener('navigate', onNavigate);
+  navigation.addEventListener('currententrychange', onEntryChange);
+  return () => {
+    navigation.removeEventListener('navigate', onNavigate);
+    navigation.removeEventListener('currententrychange', onEntryChange);
+  };
 }
 
 /** Guards the calling screen while it has the focus. The callbacks need no memoising. */
