@@ -21,7 +21,7 @@ import {
   openInterviewerDb,
   unlockInterviewerDb,
 } from '../store/db/interviewerDb';
-import { getMeta, setMeta } from '../store/db/meta';
+import { deleteMeta, getMeta, setMeta } from '../store/db/meta';
 import { getDraftRow } from '../store/drafts/draftLists';
 import { draftAttachments } from '../store/media/attachmentStore';
 import { openApp } from '../testing/testApp';
@@ -146,6 +146,16 @@ test('a look at the consent decision is left without leaving the interview, and 
   act(() => void pressBack());
   await consentQuestion();
   expect(await answersOf(draftId)).toMatchObject({ Id10007: 'Sunita Misal' });
+});
+
+test('an interview that was begun elsewhere is refused only after a question', async () => {
+  const draftId = await begun();
+  await deleteMeta(db, [`consent:draft:${draftId}`]);
+  await openForm(draftId);
+  await press('Respondent refuses');
+  await press('Yes, delete the interview');
+  await choose('65+');
+  expect(await answersOf(draftId)).toEqual({ Id10013: 'yes' });
 });
 
 test('answers that cannot be saved keep the phone open and the interviewer asked', async () => {

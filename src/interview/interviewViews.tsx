@@ -69,6 +69,8 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
   const { respondent } = consent;
   const isFirst = !respondent.changingConsent;
   const keepDecision = () => respondent.setChangingConsent(false);
+  const { state } = consent;
+  const wouldErase = isFirst ? state.kind === 'ask' && state.hasBegun : !consent.isRefused;
   /** Waits for the respondent to be sure. */
   const [refusal, setRefusal] = useState<ConsentEnvelope>();
   useBackWithin(isFirst ? undefined : () => consent.busy || keepDecision());
@@ -81,7 +83,7 @@ export function ConsentView({ consent, draftId, locale, onLeave }: ConsentViewPr
         hasHeading={false}
         busy={consent.busy}
         onDecision={(envelope) => {
-          if (envelope.decision === 'refused' && !isFirst && !consent.isRefused) setRefusal(envelope);
+          if (envelope.decision === 'refused' && wouldErase) setRefusal(envelope);
           else void consent.recordConsent(envelope);
         }}
       />

@@ -1,17 +1,22 @@
+import { PRACTICE } from '../../../practice-server/accounts';
 import { createStandaloneAccount } from '../../accounts/standaloneAccount';
 import type { ConsentDecision } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
 import { resetSecureStore } from '../../platform/secureStore.node';
+import { saveRegistrationConsent } from '../../store/consent/consentStore';
 import { buildSortedPurposeChoices } from '../../store/consent/noticeDigest';
 import { getStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { getMeta } from '../../store/db/meta';
 import { getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
 import { draftAttachments } from '../../store/media/attachmentStore';
+import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { answerInterview, enterProfile, openInterview } from '../../testing/testLoading';
-import { takePhoto } from '../../testing/testWork';
-import { readStoredAnswers } from '../loading/draftRows';
+import { askConsent, queueDeath, takePhoto } from '../../testing/testWork';
+import { readLocalEnvelope, readStoredAnswers } from '../loading/draftRows';
 import type { LoadedInterview } from '../loading/loadedInterview';
+import { startAnswers } from '../loading/resumedPrefill';
 import { checkConsent, recordDecision, reopenAfterWhoNo } from './consentSteps';
 
 const account = { user_id: 'standalone-7', name: 'Asha Namuna', standalone: true as const };
@@ -73,6 +78,14 @@ test('consent is asked for once, with the notice that was read out kept beside t
   expect(kept?.notice_text).toContain('River clinic');
 });
 
+test('a refusal before the notice was read has something to lose only in an interview that was begun elsewhere', async () => {
+  const { draftId, interview } = await begin();
+  await answerInterview(interview, draftId, startAnswers(interview));
+  expect((await check(draftId, interview)).state).toMatchObject({ kind: 'ask', hasBegun: false });
+  await answerInterview(interview, draftId, { ...startAnswers(interview), Id10017: 'Kamala' });
+  expect((await check(draftId, interview)).state).toMatchObject({ kind: 'ask', hasBegun: true });
+});
+
 test('consent withdrawn in the middle removes this interview’s answers and files, and nothing else', async () => {
   const other = await interviewWithPhoto();
   const { draftId, interview } = await interviewWithPhoto();
@@ -94,6 +107,7 @@ test('consent withdrawn in the middle removes this interview’s answers and fil
   const resumed = await decide(draftId, withdrawn.interview, 'granted', true);
   expect(resumed.interview.prefill?.answers).toEqual({ Id10002: 'veryl', Id10003: 'high' });
   expect(await readStoredAnswers(db, draftId)).toMatchObject({ Id10013: 'yes', Id10010: 'Asha Namuna' });
+  expect((await readLocalEnvelope(db, draftId)).currentSection).toBe('Interviewer');
   expect(await getMeta(db, `consent:resume-who:${draftId}`)).toBe(true);
 });
 
@@ -108,6 +122,34 @@ test('a "no" to the questionnaire’s own question is cleaned up before anything
   const reopened = await readStoredAnswers(db, draftId);
   expect(reopened).toMatchObject({ Id10013: 'yes', Id10010: 'Asha Namuna' });
   expect(reopened).not.toHaveProperty('Id10017');
+});
+
+test('an interview whose registration was refused and then agreed to starts over', async () => {
+  const phone = await signInTestInterviewer();
+  try {
+    await refreshReferenceData(phone.userId, phone.db);
+    const clientDeathId = await queueDeath(phone.db);
+    const { projectId, siteId } = PRACTICE.projects.flat;
+    const interviewer = { user_id: phone.userId, name: 'Asha' };
+    const open = async (draftId?: string) => {
+      const opening = await openInterview(phone.db, interviewer, draftId, { projectId, siteId, clientDeathId });
+      if (!opening.interview) throw new Error('nothing was loaded');
+      return { ...opening, interview: opening.interview };
+    };
+    const { draftId, interview } = await open();
+    await answerInterview(interview, draftId, { Id10013: 'yes', Id10017: 'Kamala', Id10476: 'Fever' });
+    for (const decision of ['refused', 'granted'] as const) {
+      await saveRegistrationConsent(phone.db, clientDeathId, await askConsent(phone.userId, phone.db, decision));
+    }
+    expect(await readStoredAnswers(phone.db, draftId)).toEqual({ Id10013: 'yes' });
+    const again = await checkConsent(phone.userId, (await open(draftId)).interview, draftId);
+    expect(again.state).toMatchObject({ kind: 'ready', decision: 'granted' });
+    const { currentSection, data } = await readLocalEnvelope(phone.db, draftId);
+    expect(data).toMatchObject({ Id10017: 'Kamala', Id10018: 'Misal', Id10019: 'female', Id10023_b: '2026-01-20' });
+    expect(currentSection).toBe('Interviewer');
+  } finally {
+    await phone.end();
+  }
 });
 
 test('a check that fails takes nothing away from a respondent who had agreed', async () => {

@@ -5,7 +5,7 @@ import type { Answers } from '../../model/draft';
 import { recordError } from '../../server/errorLog';
 import { standaloneConsentConfigWithSavedNotice } from '../../standalone/consentNotices';
 import { profileOrNone } from '../../standalone/offlineProfile';
-import { isRefused } from '../../store/consent/consentAnswers';
+import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
 import {
   consentForDraft,
   getConsentConfig,
@@ -24,7 +24,8 @@ import { type SendErrorNote, sendRefusal } from '../../store/sendErrors';
 import { recoverRefusalDraft } from '../../sync/drafts/draftSync';
 import { readStoredAnswers, resetEnvelopeToWhoYes } from '../loading/draftRows';
 import type { LoadedInterview } from '../loading/loadedInterview';
-import { rebuiltPrefill, storeResumedPrefill, withPrefill } from '../loading/resumedPrefill';
+import { hasGivenAnswers } from '../loading/prefill';
+import { type KnownConsent, rebuiltPrefill, storeResumedPrefill, withPrefill } from '../loading/resumedPrefill';
 
 interface ReadyConsent {
   kind: 'ready';
@@ -41,7 +42,8 @@ interface ReadyConsent {
 
 export type ConsentGateState =
   | { kind: 'checking' }
-  | { kind: 'ask'; config: ConsentConfig }
+  /** `hasBegun`: answers were given already, in the browser or on another phone, and a refusal would remove them. */
+  | { kind: 'ask'; config: ConsentConfig; hasBegun: boolean }
   /** Standalone work without a notice in the interview's language. */
   | { kind: 'blocked' }
   | ReadyConsent;
@@ -118,14 +120,29 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
     const covered = refused ? found.record.covered_fields : [];
     state = { kind: 'ready', covered, decision: refused ? 'refused' : 'granted', required, config: panelConfig };
   } else if (gate.state === 'ask') {
-    state = { kind: 'ask', config: gate.config };
+    const hasBegun = hasGivenAnswers(interview.definition.instrument, answers ?? {}, interview.prefill);
+    state = { kind: 'ask', config: gate.config, hasBegun };
   } else if (gate.state === 'off') {
     state = { kind: 'ready', covered: [], decision: 'none', required, config: panelConfig };
   } else {
     recordError('consent settings unavailable');
     state = { kind: 'ready', covered: gate.covered ?? [], decision: 'none', required, unavailable: true };
   }
+  const isStillRefused = isRefused(answers ?? {}, decided) || findings.heldRefusal;
+  // A refusal that emptied the interview was taken back elsewhere, as in its registration.
+  if (state.kind === 'ready' && !isStillRefused && isEmptied(answers)) {
+    return { ...findings, interview: await startOver(interview, draftId, state), state };
+  }
   return { ...findings, state };
+}
+
+const isEmptied = (answers: Answers | undefined) => answers !== undefined && !holdsMoreThanRefusal(answers);
+
+/** With all that is known beforehand, on the first page. */
+async function startOver(loaded: LoadedInterview, draftId: string, consent: KnownConsent): Promise<LoadedInterview> {
+  const prefill = await rebuiltPrefill(loaded);
+  await storeResumedPrefill(loaded.db, loaded, draftId, prefill, consent);
+  return withPrefill(loaded, prefill);
 }
 
 /** Stores the decision with everything that follows from it. */
@@ -148,11 +165,9 @@ export async function recordDecision(
   const record = storedConsent(envelope, config, userId);
   await saveDraftConsent(db, draftId, record);
   let interview = loaded;
-  if (!refused && resumes) {
+  if (!refused && (resumes || isEmptied(await readStoredAnswers(db, draftId)))) {
     await setMeta(db, META.resumeAfterConsent + draftId, true);
-    const prefill = await rebuiltPrefill(loaded);
-    await storeResumedPrefill(db, loaded, draftId, prefill, { decision: 'granted' });
-    interview = withPrefill(loaded, prefill);
+    interview = await startOver(loaded, draftId, { decision: 'granted' });
   }
   if (refused) interview = withPrefill(loaded, undefined);
   if (notice && bundle_version && bundle_sha256) {

@@ -16,7 +16,7 @@ import { initialDataFromPrefill } from './prefill';
 import { mergeProjectPrefill, registrationPrefill } from './projectPrefill';
 
 /** What is known of the respondent's consent. */
-interface KnownConsent {
+export interface KnownConsent {
   /** Questions that stay empty. */
   covered?: readonly string[] | undefined;
   decision?: string | undefined;
@@ -46,7 +46,7 @@ export async function rebuiltPrefill(interview: LoadedInterview): Promise<Interv
   return registrationPrefill(project, registration, (await getCachedReferenceData(db))?.bootstrap.user);
 }
 
-/** Puts the start values back into the stored draft. `db` may be a transaction. */
+/** Puts the start values back into the stored draft, which opens on its first page. `db` may be a transaction. */
 export async function storeResumedPrefill(
   db: StoreHandle,
   interview: LoadedInterview,
@@ -54,10 +54,10 @@ export async function storeResumedPrefill(
   prefill: InterviewPrefill | undefined,
   consent?: KnownConsent,
 ): Promise<void> {
-  if (!prefill) return;
+  const { instrument } = interview.definition;
   const answers = startAnswers({ ...interview, prefill }, consent);
-  const taken = withoutRefusedAnswers(interview.definition.instrument, answers);
-  await restoreResumedPrefill(db, draftId, prefill, taken);
+  const taken = withoutRefusedAnswers(instrument, answers);
+  await restoreResumedPrefill(db, draftId, prefill ?? null, taken, instrument.sections[0]?.name);
 }
 
 /** The interview with other start values, or with none. */

@@ -99,19 +99,24 @@ export async function retryHeldDraft(db: StoreHandle, draftId: string): Promise<
   );
 }
 
-/** When an interview resumes after consent was given: what it has answered already wins over the prefilled answers. */
+/**
+ * When an interview resumes after consent was given: what it has answered already wins over the prefilled answers.
+ * It opens at the given section.
+ */
 export async function restoreResumedPrefill(
   db: StoreHandle,
   draftId: string,
   prefill: InterviewPrefill | null,
   answers: Answers,
+  currentSection?: string,
 ): Promise<void> {
   const stored = await readEnvelope(db, draftId);
   if (!stored) return;
-  const envelope = { ...stored.envelope, data: { ...answers, ...stored.envelope.data } };
+  const { envelope: before } = stored;
+  const envelope = { ...before, ...(currentSection && { currentSection }), data: { ...answers, ...before.data } };
   const { changes } = await db.runAsync(
     'UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = 1 WHERE id = ? AND envelope = ?',
-    [JSON.stringify(envelope), JSON.stringify(prefill), draftId, stored.text],
+    [JSON.stringify(envelope), prefill && JSON.stringify(prefill), draftId, stored.text],
   );
   if (changes !== 1) throw new Error('draft_conflict');
 }
