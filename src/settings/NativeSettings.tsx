@@ -1,5 +1,8 @@
+import { useRef } from 'react';
+import type { ScrollViewInstance } from 'react-native';
 import { Card, ListRow } from '../kit/phone/phoneLists';
 import { Screen } from '../kit/phone/ui';
+import { ScrollContext } from '../kit/scrollIntoView';
 import { t } from '../language/i18n';
 import { canUseOfflineCoding, isOrvoVariant } from '../server/variant';
 import { DataActions } from './backup/DataActions';
@@ -45,8 +48,9 @@ const OrvoSection = ({ settings: { account, open } }: SectionProps) => (
 export function NativeSettings() {
   const settings = useSettings();
   const { account, shell, signedIn } = settings;
+  const scroll = useRef<ScrollViewInstance>(null);
   return (
-    <Screen title={t('settings')}>
+    <Screen title={t('settings')} scrollRef={scroll}>
       <AccountSection settings={settings} />
       {account?.standalone && (
         <Card label={t('standaloneConsentNoticeTitle')}>
@@ -60,7 +64,9 @@ export function NativeSettings() {
       <CodingSection settings={settings} />
       <PermissionsSection settings={settings} />
       <DiagnosticsSection />
-      <DataSection settings={settings} />
+      <ScrollContext value={scroll}>
+        <DataSection settings={settings} />
+      </ScrollContext>
       {isOrvoVariant() && <OrvoSection settings={settings} />}
       <RowsCard label={t('settingsHelp')}>
         <ListRow label={t('helpGuide')} onPress={() => shell.openSheet('help')} />

@@ -6,6 +6,12 @@ import type { Texts } from './types';
  */
 export const ownTexts = {
   dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',
+  dataBackupCheck: 'This app cannot see whether the file arrived. Check that it is where you meant to save it.',
+  dataRestoreOlderTitle: 'Take the newer records?',
+  dataRestoreOlder: "{count} records in the backup are newer than on this phone. Taking them replaces this phone's version.",
+  dataRestoreTake: 'Take the newer ones',
+  dataRestoreKeep: "Keep this phone's",
+  dataRestoreOthers: 'All other records are restored either way.',
   profileNameHint: 'Letters A to Z and spaces',
   profileAgeHint: '18 to 89, or 99 if not stated',
   datePickerDay: 'Day',

@@ -3,6 +3,12 @@ import type { Translated } from '../en/types';
 
 export const ownTexts: Translated<typeof English> = {
   dataLocked: 'काम पूरा होने से पहले ऐप लॉक हो गया। कुछ नहीं बदला। अनलॉक करके फिर से कोशिश करें।',
+  dataBackupCheck: 'ऐप यह नहीं देख सकता कि फ़ाइल पहुँची या नहीं। देख लें कि वह वहीं है जहाँ आप उसे सेव करना चाहते थे।',
+  dataRestoreOlderTitle: 'नए रिकॉर्ड लें?',
+  dataRestoreOlder: 'बैकअप के {count} रिकॉर्ड इस फ़ोन के रिकॉर्ड से नए हैं। उन्हें लेने पर इस फ़ोन के रिकॉर्ड बदल जाएँगे।',
+  dataRestoreTake: 'नए रिकॉर्ड लें',
+  dataRestoreKeep: 'इस फ़ोन के रखें',
+  dataRestoreOthers: 'बाकी सभी रिकॉर्ड हर हाल में वापस आ जाएँगे।',
   profileNameHint: 'अंग्रेज़ी अक्षर A से Z और खाली जगह',
   profileAgeHint: '18 से 89, या न बताना हो तो 99',
   datePickerDay: 'दिन',

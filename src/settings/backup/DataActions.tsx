@@ -1,11 +1,14 @@
 /** Export, backup and restore: rows for a grouped card, with the form of the chosen one below them. */
-import { Text, View } from 'react-native';
+import { useEffect, useRef } from 'react';
+import { type HostInstance, Text, View } from 'react-native';
 import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { Button, PasswordInput } from '../../kit/phone/phoneControls';
-import { ListRow, SeparatedRows } from '../../kit/phone/phoneLists';
+import { ListRow, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
+import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { t } from '../../language/i18n';
 import { RowSwitch, rowStyles } from '../rows';
+import type { RestoreAnswers } from './restore';
 import { type DataActionsProps, useDataActions } from './useDataActions';
 
 function PassphraseField({ label, value, onChange }: { label: string; value: string; onChange(text: string): void }) {
@@ -17,10 +20,37 @@ function PassphraseField({ label, value, onChange }: { label: string; value: str
   );
 }
 
+interface RestoreQuestionProps {
+  about: keyof RestoreAnswers;
+  count: number;
+  onAnswer(isReplacing: boolean): void;
+}
+
+function RestoreQuestion({ about, count, onAnswer }: RestoreQuestionProps) {
+  const isFileNewer = about === 'newer_in_file';
+  const message = t(isFileNewer ? 'dataRestoreOlder' : 'dataRestoreNewer', { count });
+  return (
+    <ConfirmDialog
+      title={t(isFileNewer ? 'dataRestoreOlderTitle' : 'dataRestoreNewerTitle')}
+      message={`${message} ${t('dataRestoreOthers')}`}
+      confirmLabel={t(isFileNewer ? 'dataRestoreTake' : 'dataRestoreReplace')}
+      cancelLabel={t('dataRestoreKeep')}
+      destructive={!isFileNewer}
+      onConfirm={() => onAnswer(true)}
+      onCancel={() => onAnswer(false)}
+    />
+  );
+}
+
 export function DataActions({ exportAllowed = true, ...props }: DataActionsProps) {
   const styles = useUiStyles();
   const actions = useDataActions(props);
-  const { open, busy, message, show, replacePrompt } = actions;
+  const { open, busy, outcome, show, question } = actions;
+  const outcomeView = useRef<HostInstance>(null);
+  const scrollIntoView = useScrollIntoView();
+  useEffect(() => {
+    if (outcome) scrollIntoView(outcomeView.current);
+  }, [outcome, scrollIntoView]);
   const passphraseField = (
     <PassphraseField label={t('dataPassphrase')} value={actions.passphrase} onChange={actions.setPassphrase} />
   );
@@ -34,7 +64,7 @@ export function DataActions({ exportAllowed = true, ...props }: DataActionsProps
         <ListRow label={t('dataBackup')} emphasis={open === 'backup'} onPress={() => show('backup')} />
         <ListRow label={t('dataRestore')} emphasis={open === 'restore'} onPress={() => show('restore')} />
       </SeparatedRows>
-      {(open !== undefined || message !== '') && (
+      {(open || outcome) && (
         <View style={rowStyles.form} testID="data-action">
           {open && <Text style={styles.muted}>{t('dataWarning')}</Text>}
           {open === 'export' && (
@@ -68,25 +98,15 @@ export function DataActions({ exportAllowed = true, ...props }: DataActionsProps
               <Button label={t('dataRestorePick')} loading={busy} onPress={actions.pickAndRestore} />
             </>
           )}
-          {message !== '' && (
-            <Text accessibilityRole="alert" style={styles.text}>
-              {message}
-            </Text>
+          {outcome && (
+            <View ref={outcomeView} accessibilityRole="alert">
+              <Notice tone={outcome.failed ? 'error' : 'info'}>{outcome.text}</Notice>
+            </View>
           )}
           {open && <Button kind="secondary" label={t('dataClose')} onPress={() => show(undefined)} />}
         </View>
       )}
-      {replacePrompt && (
-        <ConfirmDialog
-          title={t('dataRestoreNewerTitle')}
-          message={t('dataRestoreNewer', { count: replacePrompt.count })}
-          confirmLabel={t('dataRestoreReplace')}
-          destructive
-          confirmDisabled={busy}
-          onConfirm={actions.replace}
-          onCancel={actions.keepNewer}
-        />
-      )}
+      {question && <RestoreQuestion {...question} onAnswer={actions.answer} />}
     </>
   );
 }

@@ -7,13 +7,14 @@ import { lastBackupAt } from '../../standalone/backupReminder';
 import { STANDALONE_ID_PREFIX } from '../../standalone/project';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { getMeta, setMeta } from '../../store/db/meta';
+import { markCompleted } from '../../store/drafts/draftLifecycle';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { saveAttachment } from '../../store/media/attachmentStore';
 import { cacheFile } from '../../store/media/mediaFiles';
 import { openTestStore, testCoding, testDraft } from '../../testing/testStore';
 import { backupAndShare, writeBackup } from './backup';
-import { restoreBackup } from './restore';
+import { type RestoreAnswers, restoreBackup } from './restore';
 
 const OLD = `${STANDALONE_ID_PREFIX}old`;
 const NEW = `${STANDALONE_ID_PREFIX}new`;
@@ -70,15 +71,44 @@ test("a standalone backup restores into another account, equal but for the proje
   expect(await restoreBackup(target, NEW, again, PASSPHRASE)).toEqual({ restored: 0, skipped: 2 });
 });
 
-test('newer interviews on the phone are replaced only on request', async () => {
-  await interview(source, OLD, 'a', '2026-01-01');
-  await interview(target, NEW, 'a', '2026-02-01');
+const answersOf = async (db: StoreHandle) =>
+  Object.fromEntries(
+    (
+      await db.getAllAsync<{ id: string; name: string; cause: string | null; files: number }>(
+        `SELECT d.id, json_extract(envelope, '$.data.Id10017') AS name, ucod_code AS cause,
+          (SELECT COUNT(*) FROM attachments WHERE draft_id = d.id) AS files
+        FROM drafts d LEFT JOIN offline_coding ON client_draft_id = d.id`,
+      )
+    ).map(({ id, name, cause, files }) => [id, `${name} ${cause} ${files}`]),
+  );
+
+test('nothing on the phone is replaced unasked, and what is replaced comes whole', async () => {
+  const save = (db: StoreHandle, projectId: string, id: string, name: string, at: string) =>
+    createDraftStore(db, { projectId, siteId: 'S' }).save(testDraft(id, { Id10017: name }, `2026-0${at}T08:00:00Z`));
+  await interview(source, OLD, 'new');
+  // Finished and coded after the last answer was given: only these two tell the versions apart.
+  for (const db of [source, target]) await save(db, db === source ? OLD : NEW, 'finished', 'Asha', '1-01');
+  await markCompleted(source, 'finished', { valid: true, issues: [] });
+  await saveOfflineCoding(source, testCoding('finished', { ucod_code: 'BA41', updated_at: '2026-01-02T08:00:00Z' }));
+  await interview(source, OLD, 'edited', '2026-01-01');
+  await save(target, NEW, 'edited', 'Ravi', '2-01');
+
+  const restore = async (answers?: RestoreAnswers) =>
+    restoreBackup(target, NEW, await writeBackup(source, OLD, PASSPHRASE, NOW), PASSPHRASE, answers);
   const before = await contents(target);
-  const uri = await writeBackup(source, OLD, PASSPHRASE, NOW);
-  await expect(restoreBackup(target, NEW, uri, PASSPHRASE)).rejects.toMatchObject({ code: 'newer_local', count: 1 });
+  await expect(restore()).rejects.toMatchObject({ code: 'newer_in_file', count: 1 });
+  const question = restore({ newer_in_file: false });
+  await expect(question).rejects.toMatchObject({ code: 'newer_local', count: 1 });
   expect(await contents(target)).toBe(before);
-  expect(await restoreBackup(target, NEW, uri, PASSPHRASE, true)).toEqual({ restored: 1, skipped: 0 });
-  expect(await target.getAllAsync('SELECT updated_at FROM drafts')).toEqual([{ updated_at: '2026-01-01' }]);
+
+  expect(await restore({ newer_in_file: false, newer_local: false })).toEqual({ restored: 1, skipped: 2 });
+  const kept = { new: 'कमला BA41 1', finished: 'Asha null 0', edited: 'Ravi null 0' };
+  expect(await answersOf(target)).toEqual(kept);
+  expect(await restore({ newer_in_file: true, newer_local: false })).toEqual({ restored: 1, skipped: 2 });
+  expect(await answersOf(target)).toEqual({ ...kept, finished: 'Asha BA41 0' });
+  expect(await restore({ newer_local: true })).toEqual({ restored: 1, skipped: 2 });
+  expect(await contents(target)).toBe((await contents(source)).replaceAll(OLD, NEW));
+  expect(await restore()).toEqual({ restored: 0, skipped: 3 });
 });
 
 test("a server account's backup holds only unsent interviews, whatever other work rolls back meanwhile", async () => {
@@ -121,6 +151,11 @@ test.each([
   { what: 'a cut file', change: spoil((bytes) => bytes.slice(0, bytes.length / 2)), code: BAD },
   { what: 'an empty file', change: spoil(() => new Uint8Array()), code: BAD },
   { what: 'a damaged photo', change: spoil((bytes) => bytes.fill(7, 250_000, 250_010)), code: BAD },
+  {
+    what: 'an interview that is no JSON',
+    change: rewrite("UPDATE drafts SET envelope = '{'"),
+    code: BAD,
+  },
   { what: 'a foreign database', change: rewrite('DROP TABLE backup_info'), code: BAD },
   {
     what: 'a newer format',

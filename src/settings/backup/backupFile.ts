@@ -15,12 +15,13 @@ export type BackupErrorCode =
   | 'bad_passphrase_or_file'
   | 'unsupported_backup'
   | 'wrong_account'
+  | 'newer_in_file'
   | 'newer_local';
 
 export class BackupError extends Error {
   override name = 'BackupError';
   readonly code: BackupErrorCode;
-  /** For "newer_local": how many drafts on the phone are newer than the backup's. */
+  /** For "newer_in_file" and "newer_local": how many drafts that the phone and the backup have differ, and are newer there. */
   readonly count: number;
 
   constructor(code: BackupErrorCode, count = 0) {

@@ -4,7 +4,10 @@ import { withDatabaseFile } from '../../platform/database';
 import { quoted } from '../../platform/sqliteCopy';
 import { isStandaloneId, standaloneProjectId } from '../../standalone/project';
 import { runAlone, runInTransaction } from '../../store/db/dbTransaction';
+import { deleteMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
+import { deleteDraft } from '../../store/drafts/draftLifecycle';
+import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { removeFile } from '../../store/media/mediaFiles';
 import {
   attach,
@@ -27,21 +30,19 @@ export interface RestoreResult {
 
 type Table = (typeof BACKED_UP_TABLES)[number];
 
+/** Questions about interviews that differ, by the side on which they are newer; what isn't answered yet is asked. */
+export type RestoreAnswers = Partial<Record<'newer_in_file' | 'newer_local', boolean>>;
+
 /** A standalone backup also holds the coder's note, unfinished certificate and grades; it is their only copy. */
 const STANDALONE_META_PREFIXES = [...DRAFT_META_PREFIXES, META.codingNote, META.codingDraft, META.codingQuality];
 
-const OF_SOURCE = 'WHERE project_id = ?';
-const STANDALONE_FILTERS: Record<Table, string> = {
-  drafts: OF_SOURCE,
-  attachments: `WHERE draft_id IN (SELECT id FROM bak.drafts ${OF_SOURCE})`,
-  offline_coding: `WHERE client_draft_id IN (SELECT id FROM bak.drafts ${OF_SOURCE})`,
-  consent_records: OF_SOURCE,
-};
-const UNSENT_FILTERS: Record<Table, string> = {
-  drafts: '',
-  attachments: 'WHERE draft_id IN (SELECT id FROM bak.drafts)',
-  offline_coding: 'WHERE client_draft_id IN (SELECT id FROM bak.drafts)',
-  consent_records: 'WHERE client_draft_id IN (SELECT id FROM bak.drafts)',
+/** Its parameter is a JSON list of interviews. */
+const LISTED = 'IN (SELECT value FROM json_each(?))';
+const INTERVIEW_COLUMN: Record<Table, string> = {
+  drafts: 'id',
+  attachments: 'draft_id',
+  offline_coding: 'client_draft_id',
+  consent_records: 'client_draft_id',
 };
 
 /** Only the store's own column names ever reach a statement. A coding gets a new row id. */
@@ -54,63 +55,111 @@ async function commonColumns(db: StoreHandle, table: Table): Promise<string[]> {
   );
 }
 
-const count = async (db: StoreHandle, from: string, params: SqlValue[] = []): Promise<number> =>
-  (await db.getFirstAsync<{ n: number }>(`SELECT COUNT(*) AS n FROM ${from}`, params))?.n ?? 0;
+const idsOf = async (db: StoreHandle, select: string, params: SqlValue[] = []): Promise<string[]> =>
+  (await db.getAllAsync<{ id: string }>(select, params)).map(({ id }) => id);
 
-async function countDrafts(db: StoreHandle, filter: string, params: SqlValue[] = []): Promise<RestoreResult> {
-  const drafts = `(SELECT id FROM bak.drafts ${filter})`;
-  const restored = await count(db, `${drafts} WHERE id NOT IN (SELECT id FROM main.drafts)`, params);
-  return { restored, skipped: (await count(db, drafts, params)) - restored };
+/** Adds what the phone lacks of these interviews; with a project, they move into it. */
+async function copyInterviews(db: StoreHandle, ids: readonly string[], project?: string): Promise<void> {
+  const list = JSON.stringify(ids);
+  for (const table of BACKED_UP_TABLES) {
+    const columns = await commonColumns(db, table);
+    if (columns.length === 0) continue;
+    const moves = project !== undefined && columns.includes('project_id');
+    const values = columns.map((name) => (moves && name === 'project_id' ? '?' : quoted(name)));
+    await db.runAsync(
+      `INSERT OR IGNORE INTO main.${table} (${columns.map(quoted).join(', ')})
+      SELECT ${values.join(', ')} FROM bak.${table} WHERE ${INTERVIEW_COLUMN[table]} ${LISTED}`,
+      moves ? [project, list] : [list],
+    );
+  }
+  const prefixes = project === undefined ? DRAFT_META_PREFIXES : STANDALONE_META_PREFIXES;
+  // An interview ignores settings that name another project, and would lose its extensions and SmartVA options.
+  const value = `CASE WHEN ? IS NOT NULL AND key GLOB '${META.draftConfig}*' AND json_valid(value) THEN json_replace(value, '$.projectId', ?) ELSE value END`;
+  await db.runAsync(
+    `INSERT OR IGNORE INTO main.meta (key, value) SELECT key, ${value} FROM bak.meta
+    WHERE key IN (${draftMetaKeys(`WHERE id ${LISTED}`, prefixes)})`,
+    [project ?? null, project ?? null, ...prefixes.map(() => list)],
+  );
 }
 
 /** What is on the phone stays as it is. */
 async function restoreUnsent(db: StoreHandle): Promise<RestoreResult> {
-  const result = await countDrafts(db, '');
-  for (const table of BACKED_UP_TABLES) {
-    const columns = (await commonColumns(db, table)).map(quoted).join(', ');
-    if (!columns) continue;
-    await db.execAsync(
-      `INSERT OR IGNORE INTO main.${table} (${columns}) SELECT ${columns} FROM bak.${table} ${UNSENT_FILTERS[table]}`,
-    );
-  }
-  await db.execAsync(
-    `INSERT OR IGNORE INTO main.meta (key, value) SELECT key, value FROM bak.meta WHERE key IN (${draftMetaKeys()})`,
-  );
-  return result;
+  const ids = await idsOf(db, 'SELECT id FROM bak.drafts');
+  const added = await idsOf(db, 'SELECT id FROM bak.drafts WHERE id NOT IN (SELECT id FROM main.drafts)');
+  await copyInterviews(db, ids);
+  return { restored: added.length, skipped: ids.length - added.length };
 }
 
+const member = (column: string, path: string) =>
+  `CASE WHEN json_valid(${column}) THEN json_extract(${column}, '$.${path}') END`;
+
+/** The last time that anything changed which `differing` compares. */
+const changedAt = (side: 'phone' | 'file') => {
+  const times = [
+    `${side}.updated_at`,
+    member(`${side}.envelope`, 'completedAt'),
+    member(`${side}.envelope`, 'reopenedAtV1[#-1]'),
+    `${side}_coding.updated_at`,
+    member(`${side}_note.value`, 'updated_at'),
+  ];
+  return `max(${times.map((time) => `COALESCE(julianday(${time}), 0)`).join(', ')})`;
+};
+
+/** Interviews that the phone and the file have with other answers, another state or another coding. */
+const differing = (db: StoreHandle, source: string) =>
+  db.getAllAsync<{ id: string; newer_in_file: number }>(
+    `SELECT phone.id, ${changedAt('file')} > ${changedAt('phone')} AS newer_in_file
+    FROM main.drafts phone JOIN bak.drafts file ON file.id = phone.id
+      LEFT JOIN main.offline_coding phone_coding ON phone_coding.client_draft_id = phone.id
+      LEFT JOIN bak.offline_coding file_coding ON file_coding.client_draft_id = phone.id
+      LEFT JOIN main.meta phone_note ON phone_note.key = '${META.codingNote}' || phone.id
+      LEFT JOIN bak.meta file_note ON file_note.key = '${META.codingNote}' || phone.id
+    WHERE file.project_id = ? AND (
+      ${member('phone.envelope', 'data')} IS NOT ${member('file.envelope', 'data')}
+      OR phone.completed <> file.completed
+      OR phone_coding.status IS NOT file_coding.status
+      OR phone_coding.certificate IS NOT file_coding.certificate
+      OR phone_coding.ucod_code IS NOT file_coding.ucod_code
+      OR ${member('phone_note.value', 'content')} <> ${member('file_note.value', 'content')})`,
+    [source],
+  );
+
+/** An interview comes whole from one side: the files and the cause of another version would belong to other answers. */
 async function restoreStandalone(
   db: StoreHandle,
   source: string,
   target: string,
-  replace: boolean,
+  answers: RestoreAnswers,
 ): Promise<RestoreResult> {
-  const newer = await count(
-    db,
-    'main.drafts m JOIN bak.drafts b ON b.id = m.id WHERE b.project_id = ? AND m.updated_at > b.updated_at',
-    [source],
-  );
-  if (newer > 0 && !replace) throw new BackupError('newer_local', newer);
-  const { restored, skipped } = await countDrafts(db, OF_SOURCE, [source]);
-  const insert = replace ? 'INSERT OR REPLACE' : 'INSERT OR IGNORE';
-  for (const table of BACKED_UP_TABLES) {
-    const columns = await commonColumns(db, table);
-    if (columns.length === 0) continue;
-    const values = columns.map((name) => (name === 'project_id' ? '?' : quoted(name)));
-    await db.runAsync(
-      `${insert} INTO main.${table} (${columns.map(quoted).join(', ')})
-      SELECT ${values.join(', ')} FROM bak.${table} ${STANDALONE_FILTERS[table]}`,
-      columns.includes('project_id') ? [target, source] : [source],
-    );
+  const both = await differing(db, source);
+  const replaced: string[] = [];
+  for (const question of ['newer_in_file', 'newer_local'] as const) {
+    const ids = both.filter((row) => (row.newer_in_file === 1) === (question === 'newer_in_file')).map(({ id }) => id);
+    if (ids.length > 0 && answers[question] === undefined) throw new BackupError(question, ids.length);
+    // A form that is open would write its own answers back.
+    if (answers[question]) replaced.push(...ids.filter((id) => !isDraftOpen(id)));
   }
-  // An interview ignores settings that name another project, and would lose its extensions and SmartVA options.
-  const value = `CASE WHEN key GLOB '${META.draftConfig}*' AND json_valid(value) THEN json_replace(value, '$.projectId', ?) ELSE value END`;
-  await db.runAsync(
-    `${insert} INTO main.meta (key, value) SELECT key, ${value} FROM bak.meta
-    WHERE key IN (${draftMetaKeys(OF_SOURCE, STANDALONE_META_PREFIXES)})`,
-    [target, ...STANDALONE_META_PREFIXES.map(() => source)],
-  );
-  return replace ? { restored: restored + skipped, skipped: 0 } : { restored, skipped };
+  for (const id of replaced) {
+    await deleteDraft(db, id);
+    await deleteMeta(db, [META.draftConfig + id, META.sendError + id]);
+  }
+  const kept = both.map(({ id }) => id).filter((id) => !replaced.includes(id));
+  const ids = await idsOf(db, 'SELECT id FROM bak.drafts WHERE project_id = ?', [source]);
+  const here = new Set(await idsOf(db, 'SELECT id FROM main.drafts'));
+  const complete = ids.filter((id) => !kept.includes(id));
+  await copyInterviews(db, complete, target);
+  const skipped = ids.filter((id) => here.has(id)).length;
+  return { restored: ids.length - skipped, skipped };
+}
+
+/** Anybody can have made the file, and one interview that is no JSON would break the list of all. */
+async function isReadable(db: StoreHandle): Promise<boolean> {
+  const isObject = (column: string) =>
+    `(typeof(${column}) = 'text' AND CASE WHEN json_valid(${column}) THEN json_type(${column}) = 'object' ELSE 0 END)`;
+  const verdict = (await commonColumns(db, 'drafts')).includes('completion')
+    ? `AND (completion IS NULL OR json_valid(completion))`
+    : '';
+  return (await db.getFirstAsync(`SELECT 1 FROM bak.drafts WHERE NOT (${isObject('envelope')} ${verdict})`)) === null;
 }
 
 /** Attaches the file and gives its source project, once the file has proved to be whole and meant for this account. */
@@ -126,17 +175,21 @@ async function openBackup(db: StoreHandle, path: string, passphrase: string, acc
   if (header.get('format') !== BACKUP_FORMAT || !(project || account)) throw new BackupError('bad_passphrase_or_file');
   if (Number(header.get('version')) > BACKUP_VERSION) throw new BackupError('unsupported_backup');
   if (isStandaloneId(accountId) ? !project : account !== accountId) throw new BackupError('wrong_account');
-  if (!(await isIntact(db).catch(unreadable))) throw new BackupError('bad_passphrase_or_file');
+  const isSound = async () => (await isIntact(db)) && (await isReadable(db));
+  if (!(await isSound().catch(unreadable))) throw new BackupError('bad_passphrase_or_file');
   return project;
 }
 
-/** All or nothing. Deletes the file, except after "newer_local", when the user may want to replace after all. */
+export const isRestoreQuestion = (error: unknown): error is BackupError & { code: keyof RestoreAnswers } =>
+  error instanceof BackupError && (error.code === 'newer_in_file' || error.code === 'newer_local');
+
+/** All or nothing. Deletes the file, except when it fails with a question that the answers lack. */
 export async function restoreBackup(
   db: StoreHandle,
   accountId: string,
   fileUri: string,
   passphrase: string,
-  replace = false,
+  answers: RestoreAnswers = {},
 ): Promise<RestoreResult> {
   let result: RestoreResult = { restored: 0, skipped: 0 };
   let source = '';
@@ -148,7 +201,7 @@ export async function restoreBackup(
         });
         await runInTransaction(db, async (tx) => {
           result = isStandaloneId(accountId)
-            ? await restoreStandalone(tx, source, standaloneProjectId(accountId), replace)
+            ? await restoreStandalone(tx, source, standaloneProjectId(accountId), answers)
             : await restoreUnsent(tx);
         });
       } finally {
@@ -156,7 +209,7 @@ export async function restoreBackup(
       }
     });
   } catch (error) {
-    if (!(error instanceof BackupError && error.code === 'newer_local')) await removeFile(fileUri);
+    if (!isRestoreQuestion(error)) await removeFile(fileUri);
     throw error;
   }
   await removeFile(fileUri);

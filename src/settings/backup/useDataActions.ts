@@ -6,12 +6,11 @@ import { t } from '../../language/i18n';
 import type { StoreHandle } from '../../model/storeHandle';
 import { pickDocument } from '../../platform/documents';
 import { isUnlocked } from '../../store/db/interviewerDb';
-import { removeFile } from '../../store/media/mediaFiles';
 import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { backupAndShare } from './backup';
 import { BackupError, type BackupErrorCode, passphraseValid } from './backupFile';
 import { type ExportFormat, exportAndShare } from './recordExport';
-import { restoreBackup } from './restore';
+import { isRestoreQuestion, type RestoreAnswers, restoreBackup } from './restore';
 
 export type DataAction = 'export' | 'backup' | 'restore';
 
@@ -21,6 +20,20 @@ export interface DataActionsProps {
   /** After a backup or a restore has succeeded. */
   onChanged?: () => void;
   exportAllowed?: boolean;
+}
+
+/** How the last action went. */
+interface Outcome {
+  text: string;
+  failed: boolean;
+}
+
+/** The picked file waits while the user is asked. */
+interface RestoreQuestion {
+  fileUri: string;
+  about: keyof RestoreAnswers;
+  count: number;
+  answers: RestoreAnswers;
 }
 
 const FAILURE_KEYS: Partial<Record<BackupErrorCode, string>> = {
@@ -34,57 +47,59 @@ const failureText = (error: unknown): string =>
   error instanceof BackupError ? t(FAILURE_KEYS[error.code] ?? 'dataRestoreBad') : errorText(error);
 
 export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
-  const { busy, message, setMessage, attempt } = useAction();
+  const { busy, run: runAction, report } = useAction();
   const toast = useToast();
   const [open, setOpen] = useState<DataAction>();
   const [omitIdentifiers, setOmitIdentifiers] = useState(true);
   const [passphrase, setPassphrase] = useState('');
   const [confirmation, setConfirmation] = useState('');
-  const [replacePrompt, setReplacePrompt] = useState<{ fileUri: string; count: number }>();
+  const [outcome, setOutcome] = useState<Outcome>();
+  const [question, setQuestion] = useState<RestoreQuestion>();
 
   useEffect(() => void sweepExportLeftovers(), []);
 
+  const fail = (text: string) => setOutcome({ text, failed: true });
+
   /** The action gives the line to show. A minute in the file picker or another app locks the store: this screen goes. */
   const run = (action: () => Promise<string>) =>
-    void attempt(async () => {
+    void runAction(async () => {
+      setOutcome(undefined);
       try {
         const text = await action();
-        if (isUnlocked(userId)) setMessage(text);
+        if (text === '') return;
+        if (isUnlocked(userId)) setOutcome({ text, failed: false });
         else toast.show({ kind: 'info', text });
       } catch (error) {
-        if (isUnlocked(userId)) throw error;
-        toast.show({ kind: 'error', text: t('dataLocked') });
+        if (isUnlocked(userId)) report(failureText(error), fail);
+        else toast.show({ kind: 'error', text: t('dataLocked') });
       }
-    }, failureText);
+    });
 
   function forgetPassphrase(): void {
     setPassphrase('');
     setConfirmation('');
   }
 
-  async function doRestore(fileUri: string, replace: boolean): Promise<string> {
+  async function doRestore(fileUri: string, answers: RestoreAnswers): Promise<string> {
     try {
-      const result = await restoreBackup(db, userId, fileUri, passphrase, replace);
+      const result = await restoreBackup(db, userId, fileUri, passphrase, answers);
       onChanged?.();
-      setReplacePrompt(undefined);
       return t('dataRestoreDone', { ...result });
     } catch (error) {
-      const isNewer = error instanceof BackupError && error.code === 'newer_local';
-      // After any other failure the file is gone, and the prompt would cover the message.
-      setReplacePrompt(isNewer ? { fileUri, count: error.count } : undefined);
-      if (isNewer) return '';
-      throw error;
+      if (!isRestoreQuestion(error)) throw error;
+      setQuestion({ fileUri, about: error.code, count: error.count, answers });
+      return '';
     }
   }
 
   return {
     busy,
-    message,
+    outcome,
     open,
     show(action: DataAction | undefined): void {
       setOpen(action);
       forgetPassphrase();
-      setMessage('');
+      setOutcome(undefined);
     },
     omitIdentifiers,
     setOmitIdentifiers,
@@ -97,27 +112,30 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
         const count = await exportAndShare(db, userId, format, omitIdentifiers);
         return count === 0 ? t('dataExportNone') : t('dataExported', { count });
       }),
-    backUp: () =>
+    backUp: () => {
+      if (!passphraseValid(passphrase)) return fail(t('dataPassphraseShort'));
+      if (passphrase !== confirmation) return fail(t('dataPassphraseMismatch'));
       run(async () => {
-        if (!passphraseValid(passphrase)) return t('dataPassphraseShort');
-        if (passphrase !== confirmation) return t('dataPassphraseMismatch');
         await backupAndShare(db, userId, passphrase);
         onChanged?.();
         forgetPassphrase();
-        return t('dataBackupDone');
-      }),
-    pickAndRestore: () =>
+        return `${t('dataBackupDone')} ${t('dataBackupCheck')}`;
+      });
+    },
+    pickAndRestore: () => {
+      if (!passphraseValid(passphrase)) return fail(t('dataPassphraseShort'));
       run(async () => {
-        if (!passphraseValid(passphrase)) return t('dataPassphraseShort');
         const file = await pickDocument(['*/*']);
-        return file ? doRestore(file.uri, false) : '';
-      }),
-    replacePrompt,
-    replace: () => replacePrompt && run(() => doRestore(replacePrompt.fileUri, true)),
-    keepNewer(): void {
-      if (busy) return;
-      void removeFile(replacePrompt?.fileUri);
-      setReplacePrompt(undefined);
+        return file ? doRestore(file.uri, {}) : '';
+      });
+    },
+    question,
+    /** Whatever the answer is, everything else in the file is restored. */
+    answer(isReplacing: boolean): void {
+      if (!question || busy) return;
+      const { fileUri, about, answers } = question;
+      setQuestion(undefined);
+      run(() => doRestore(fileUri, { ...answers, [about]: isReplacing }));
     },
   };
 }

@@ -7,11 +7,11 @@ import { useUi } from '../../kit/desk/formKit';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { SkeletonCards } from '../../kit/phone/stateViews';
 import { Screen } from '../../kit/phone/ui';
+import { ScrollContext, useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { keyboardDismissMode } from '../../platform/input';
 import { CategoryTitle } from '../panels/CategoryPanel';
 import { NotesCloseContext } from '../panels/PrivateNotePanel';
-import { useScrollIntoView, WorkspaceScrollContext } from '../scrollIntoView';
 import { CaseSummary } from './CaseSummary';
 import { PhoneSectionRail } from './PhoneSectionRail';
 import { type SectionListProps, SectionRows } from './SectionRows';
@@ -46,7 +46,7 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
 
   // The sidebar stands beside the screen, not inside it: turning the phone must not remount what is being typed.
   return (
-    <WorkspaceScrollContext value={scrollRef}>
+    <ScrollContext value={scrollRef}>
       <View style={sheet.frame}>
         {!phone && <Sidebar {...list} />}
         <Screen
@@ -69,7 +69,7 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
         </Screen>
         {phone && <PhoneSectionRail {...list} />}
       </View>
-    </WorkspaceScrollContext>
+    </ScrollContext>
   );
 }
 

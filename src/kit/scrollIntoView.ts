@@ -1,14 +1,14 @@
 import { createContext, type RefObject, useCallback, useContext } from 'react';
 import type { HostInstance, ScrollViewInstance } from 'react-native';
-import { spacing } from '../kit/theme/theme';
 import { quietly } from '../lib/quietly';
+import { spacing } from './theme/theme';
 
-/** The workspace's main scroll view. */
-export const WorkspaceScrollContext = createContext<RefObject<ScrollViewInstance | null> | undefined>(undefined);
+/** The main scroll view of a screen whose parts scroll to themselves. */
+export const ScrollContext = createContext<RefObject<ScrollViewInstance | null> | undefined>(undefined);
 
-/** A stable function that scrolls a view to the top of the workspace. Outside a workspace it does nothing. */
+/** A stable function that scrolls a view to the top of that scroll view. Without one it does nothing. */
 export function useScrollIntoView(): (view: HostInstance | null | undefined) => void {
-  const scrollRef = useContext(WorkspaceScrollContext);
+  const scrollRef = useContext(ScrollContext);
   return useCallback(
     (view) => {
       const scroll = scrollRef?.current;
