@@ -1,5 +1,7 @@
 // What of an interview's answers the server lacks, section by section.
+import { isRecord } from '../../lib/guards';
 import type { Answers } from '../../model/draft';
+import { sha256HexSync } from '../../platform/crypto';
 
 /** Question name to section name. */
 export type SectionMap = ReadonlyMap<string, string>;
@@ -9,7 +11,15 @@ export type Sections = Map<string, Answers>;
 export const OTHER_SECTION = '_other';
 const EMPTY = '{}';
 
-export const serialise = (value: unknown): string => JSON.stringify(value ?? null);
+/** The same text for the same answers: a phone's have their keys in another order. */
+export const serialise = (value: unknown): string =>
+  JSON.stringify(value ?? null, (_, part: unknown) =>
+    isRecord(part) ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1))) : part,
+  );
+
+/** Tells whether two copies hold the same answers, without keeping either. */
+export const answersDigest = (answers: Answers): string =>
+  sha256HexSync(serialise(Object.fromEntries(Object.entries(answers).filter(([, value]) => value !== null))));
 
 export const sectionMapOf = (questions: readonly { name: string; sectionPath: readonly string[] }[]): SectionMap =>
   new Map(questions.map(({ name, sectionPath }) => [name, sectionPath.at(-1) ?? '_root']));
@@ -60,11 +70,12 @@ export class SectionBaseline {
   }
 
   /**
-   * The sections to send, and what to call once the server has them. Until then they count as changed whatever they
-   * hold: a write whose reply was lost may have been stored.
+   * The sections to send, the answers that the server has afterwards, and what to call once it has them. Until then the
+   * sections count as changed whatever they hold: a write whose reply was lost may have been stored.
    */
-  beginWrite(answers: Answers): { sections: Sections; acknowledge(): void } {
-    const split = splitBySection({ ...this.retained, ...answers }, this.sectionOf);
+  beginWrite(answers: Answers): { sections: Sections; whole: Answers; acknowledge(): void } {
+    const whole = { ...this.retained, ...answers };
+    const split = splitBySection(whole, this.sectionOf);
     const texts = new Map<string, string>();
     for (const name of new Set([...split.keys(), ...this.baseline.keys()])) {
       const text = serialise(split.get(name) ?? {});
@@ -84,6 +95,7 @@ export class SectionBaseline {
     }
     return {
       sections,
+      whole,
       acknowledge: () => {
         for (const [name, text] of texts) this.baseline.set(name, text);
         for (const key of cleared) this.loadedAnswerKeys.delete(key);

@@ -33,9 +33,12 @@ test.each(faultSeeds)('seed %i: every answer and file reaches the server', async
   /** SHA-256 by attachment id. */
   const files = new Map<string, string>();
   let injecting = false;
+  let losesReplies = false;
   let isSignedIn = true;
   browser.onRequest = ({ method }) => {
-    if (injecting && random() < 0.3) browser.server.misbehave({ method, path: '*', ...random.pick(FAULTS) });
+    const isLost = losesReplies && method === 'PATCH';
+    if (isLost) browser.server.misbehave({ method, path: '*', drop: random.pick(['after', 'before']) });
+    else if (injecting && random() < 0.3) browser.server.misbehave({ method, path: '*', ...random.pick(FAULTS) });
   };
 
   async function openPage() {
@@ -101,6 +104,7 @@ test.each(faultSeeds)('seed %i: every answer and file reaches the server', async
     [8, () => answer(random.below(100))],
     [2, () => answer(undefined)],
     [3, answerDuringSave],
+    [3, typeWhileRepliesAreLost],
     [2, attach],
     [3, () => answerPrompt().catch(ignore)],
     [2, () => vi.advanceTimersByTimeAsync(random.pick([2000, 60_000])).then(settle)],
@@ -125,6 +129,14 @@ test.each(faultSeeds)('seed %i: every answer and file reaches the server', async
     const earlier = page.write({ ...answers, [random.pick(QUESTIONS)]: -1 }).catch(ignore);
     await answer(random.below(100));
     await earlier;
+  }
+  /** The server stores some of these saves, and the tab learns of none. */
+  async function typeWhileRepliesAreLost() {
+    losesReplies = true;
+    for (let left = 1 + random.below(4); left > 0; left -= 1) {
+      await answer(random() < 0.8 ? random.below(100) : undefined);
+    }
+    losesReplies = false;
   }
   async function attach() {
     if (files.size === MOST_FILES) return;
@@ -157,6 +169,8 @@ test.each(faultSeeds)('seed %i: every answer and file reaches the server', async
   for (let step = 0; step < STEPS; step += 1) {
     injecting = true;
     await random.pick(weighted)();
+    // Only another tab's answers may be held against this one's.
+    if (!isOvertaken) expect(page.store.heldStaleChange()).toBeUndefined();
   }
 
   await calm();

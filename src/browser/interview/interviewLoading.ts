@@ -14,6 +14,7 @@ import { type ClientBootstrap, getInstrumentTranslations, getIntakeContext } fro
 import { readWebRecall, withInterviewerRecall } from '../../store/drafts/interviewerRecall';
 import type { BrowserAppState } from '../session/appState';
 import type { WhoRuntime } from '../whoRuntimeLoader';
+import { sameOptionalDefinitionPin } from './draftMetadata';
 import {
   assertCurrent,
   type DraftDetail,
@@ -28,7 +29,7 @@ import {
 } from './draftOpening';
 import { sectionMapOf } from './draftSections';
 import { interviewErrorText, locationLabel } from './interviewTexts';
-import { type SavedStatus, ServerDraftStore, sameOptionalDefinitionPin } from './serverDraftStore';
+import { type SavedStatus, ServerDraftStore } from './serverDraftStore';
 
 export interface DisplayedInstrument {
   instrument: InstrumentDefinition;

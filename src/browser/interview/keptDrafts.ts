@@ -9,6 +9,8 @@ export interface KeptDraft {
   data: Answers;
   /** The server's `updated_at` that these answers were based on. */
   baseUpdatedAt: string;
+  /** Digests of the answers that the server may have got since from this very tab, although its reply was lost. */
+  unanswered?: readonly unknown[] | undefined;
 }
 
 /** Session storage may be missing, full or refused; then nothing is kept. */
@@ -24,16 +26,22 @@ export function readKeptDraft(id: string): KeptDraft | undefined {
     if (text === null) return undefined;
     const entry: unknown = JSON.parse(text);
     if (isRecord(entry) && isText(entry.baseUpdatedAt) && isRecord(entry.data)) {
-      return { data: entry.data as Answers, baseUpdatedAt: entry.baseUpdatedAt };
+      const unanswered = Array.isArray(entry.unanswered) ? entry.unanswered : undefined;
+      return { data: entry.data as Answers, baseUpdatedAt: entry.baseUpdatedAt, unanswered };
     }
     storage.removeItem(PREFIX + id);
     return undefined;
   });
 }
 
-export function keepDraft(draft: { id: string; data: Answers } | undefined, baseUpdatedAt: string | undefined): void {
+export function keepDraft(
+  draft: { id: string; data: Answers } | undefined,
+  baseUpdatedAt: string | undefined,
+  unanswered: Iterable<string> = [],
+): void {
   if (!draft || !baseUpdatedAt) return;
-  tryStorage((storage) => storage.setItem(PREFIX + draft.id, JSON.stringify({ data: draft.data, baseUpdatedAt })));
+  const entry: KeptDraft = { data: draft.data, baseUpdatedAt, unanswered: [...unanswered] };
+  tryStorage((storage) => storage.setItem(PREFIX + draft.id, JSON.stringify(entry)));
 }
 
 /** For signing out: whoever uses the tab next must not find them. */

@@ -110,9 +110,65 @@ test('an answer that is taken back after a lost reply does not count as saved', 
   await write({ name: 'Ramesh' });
   browser.server.misbehave({ method: 'PATCH', path: '*', drop: 'after' });
   await expect(write({ name: 'Ramesh', age: 61 })).rejects.toThrow(TypeError);
-  await expect(write({ name: 'Ramesh' })).rejects.toMatchObject({ code: 'draft_stale' });
-  await store.useMyAnswers();
-  expect(onServer()).toEqual({ name: 'Ramesh' });
+  await write({ name: 'Ramesh' });
+  expect([onServer(), store.isSaveHeld()]).toEqual([{ name: 'Ramesh' }, false]);
+});
+
+test('looking through an interview writes nothing, and the next answer brings what waited', async () => {
+  const { open, record, patches, onServer, refuse } = await start();
+  const answers = { fever: 'yes', name: 'Ramesh', photo: { uri: 'vir-ur-attachment:a', id: 'a' } };
+  record.answers_json = JSON.stringify({ ...answers, device: 'phone' });
+  const before = record.updated_at;
+  const { store, loaded } = await open({ initialData: { Id10013: 'yes' } });
+  // The form drops what it has no question for, adds its calculations and has an order of its own.
+  const opened = {
+    age: 61,
+    photo: { id: 'a', uri: 'vir-ur-attachment:a' },
+    name: 'Ramesh',
+    Id10013: 'yes',
+    fever: 'yes',
+  };
+  expect(store.noteOpened(opened)).toBe(true);
+  for (const currentSection of ['deceased', 'signs', 'review'])
+    await store.save({ ...loaded, currentSection, data: opened });
+  expect([patches, record.updated_at]).toEqual([[], before]);
+
+  refuse(503);
+  const changed = store.save({ ...loaded, data: { ...opened, cough: 'no' } });
+  await expect(changed).rejects.toMatchObject({ status: 503 });
+  // Taken back, but the server may have it.
+  await store.save({ ...loaded, data: opened });
+  expect(onServer()).toEqual({ ...answers, age: 61, Id10013: 'yes', device: 'phone' });
+  expect(record.form.workflowTimelineV1).toMatchObject(
+    ['interview_started', 'questionnaire_midpoint', 'review_opened'].map((event) => ({ event })),
+  );
+});
+
+test.each([
+  ['the page', false],
+  ['a reload after the session has ended', true],
+])('a write whose reply was lost is no conflict for %s, but what another tab writes then is', async (_, reloads) => {
+  const { browser, open, onServer } = await start();
+  let tab = await open();
+  for (const age of [60, 61]) {
+    browser.server.misbehave({ method: 'PATCH', path: '*', drop: age === 60 ? 'after' : 'before' });
+    await expect(tab.write({ age })).rejects.toThrow(TypeError);
+  }
+  if (reloads) {
+    browser.endSession();
+    await expect(tab.write({ age: 62 })).rejects.toMatchObject({ status: 401 });
+    await browser.signIn();
+    tab = await open();
+    expect([tab.loaded.data, tab.store.overtakenAnswers()]).toEqual([{ age: 62 }, undefined]);
+  }
+  await tab.write({ age: 62, fever: 'yes' });
+  expect(onServer()).toEqual({ age: 62, fever: 'yes' });
+
+  browser.server.misbehave({ method: 'PATCH', path: '*', drop: 'after' });
+  await expect(tab.write({ age: 63 })).rejects.toThrow(TypeError);
+  await (await open()).write({ age: 63, cough: 'yes' });
+  await expect(tab.write({ age: 64 })).rejects.toMatchObject({ code: 'draft_stale' });
+  expect(onServer()).toEqual({ age: 63, cough: 'yes' });
 });
 
 test('answers are not sent under the sign-in of somebody else', async () => {

@@ -3,9 +3,7 @@
  * that changed, conditional on the server's last `updated_at`. One write is in flight at a time; a save made meanwhile
  * joins the next one.
  */
-import { createChecks } from '../../lib/check';
-import { parseTime } from '../../lib/dates';
-import { isCount, isFilledText, isRecord } from '../../lib/guards';
+import { isFilledText, isRecord } from '../../lib/guards';
 import type { LastChange } from '../../model/access';
 import {
   type Answers,
@@ -16,23 +14,27 @@ import {
   type WorkflowTimelineEvent,
   withDefinitionPin,
 } from '../../model/draft';
-import { ApiError, type CsrfContext, malformedReply } from '../../model/errors';
+import { ApiError, type CsrfContext } from '../../model/errors';
 import { readLastChange } from '../../server/accessSummary';
 import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
-import { CONSENT_QUESTION, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
-import { appendWorkflowEvent, reachedMilestones, workflowTimeline } from '../../store/drafts/workflowTimeline';
-import { OTHER_SECTION, SectionBaseline, type SectionMap, serialise, splitBySection } from './draftSections';
+import { CONSENT_QUESTION, holdsMoreThanRefusal, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
+import { appendWorkflowEvent, reachedMilestones } from '../../store/drafts/workflowTimeline';
+import { type LocaleMetadata, metadataOf, metadataText, sameOptionalDefinitionPin, timelineOf } from './draftMetadata';
+import { DraftRequests, isRefusal } from './draftRequests';
+import {
+  answersDigest,
+  OTHER_SECTION,
+  SectionBaseline,
+  type SectionMap,
+  serialise,
+  splitBySection,
+} from './draftSections';
 import { forgetKeptDraft, keepDraft, readKeptDraft } from './keptDrafts';
 
 export interface SavedStatus {
   savedSections: number;
   updatedAt?: string | undefined;
-}
-
-export interface LocaleMetadata {
-  locale?: string | undefined;
-  translationVersion?: number | undefined;
 }
 
 export interface ServerDraftStoreOptions extends LocaleMetadata {
@@ -70,44 +72,9 @@ const LONGEST_RETRY_MS = 60_000;
 const ignore = () => {};
 const signedOutError = () => new ApiError(401, ErrorCode.UNAUTHORIZED);
 
-const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
-const filledText = guard(isFilledText);
-const readReply = openShape({
-  draft: shape({ draft_id: string, updated_at: filledText, current_section: lenient(string) }),
-  envelope: openShape({ data: optional(record) }),
-});
-const writeReply = shape({
-  saved_sections: nonNegativeInteger,
-  draft: shape({ draft_id: string, updated_at: filledText, sections_saved: lenient(guard(isCount)) }),
-});
-
-/** A refusal that trying again would not change. */
-const isRefusal = (error: unknown): error is ApiError =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
-
-const pinText = (pin: DefinitionPin | null) =>
-  serialise(pin && [pin.instrumentVersion, pin.definitionSha256, pin.definitionExtensions]);
-
-export const sameOptionalDefinitionPin = (one: DefinitionPin | null, other: DefinitionPin | null): boolean =>
-  pinText(one) === pinText(other);
-
-const metadataText = (
-  { locale, translationVersion }: LocaleMetadata,
-  pin: DefinitionPin | null,
-  timeline: WorkflowTimelineEvent[],
-) => serialise([locale, translationVersion, pinText(pin), timeline]);
-
-function timelineOf({ workflowTimelineV1, createdAt }: Partial<DraftEnvelope>): WorkflowTimelineEvent[] {
-  const started = Number.isNaN(parseTime(createdAt)) ? [] : [{ event: 'interview_started', at: createdAt }];
-  try {
-    return workflowTimeline(workflowTimelineV1 ?? started);
-  } catch {
-    throw malformedReply();
-  }
-}
-
 export class ServerDraftStore {
   private readonly options: ServerDraftStoreOptions;
+  private readonly requests: DraftRequests;
   private readonly sectionNames: string[];
   private initialDataVersion: string | undefined;
   private definitionPin: DefinitionPin | null;
@@ -120,6 +87,13 @@ export class ServerDraftStore {
   private serverUpdatedAt: string | undefined;
   private baseline: SectionBaseline;
   private baselineMetadata = '';
+  /** Milestones travel with the next change of the answers; an event that the screen records does not wait for one. */
+  private isEventDue = false;
+  /**
+   * The answers as the form opened them, until something is written. Sending them would change nothing but the time of
+   * the server's copy, which would then win over what a phone has not sent yet.
+   */
+  private untouched: string | undefined;
   private staleKept: { data: Answers; change: LastChange } | undefined;
 
   private latestDraft: DraftEnvelope | undefined;
@@ -141,6 +115,7 @@ export class ServerDraftStore {
 
   constructor(options: ServerDraftStoreOptions) {
     this.options = options;
+    this.requests = new DraftRequests(options);
     this.sectionNames = [...new Set(options.sectionOf.values())];
     this.initialDataVersion = options.initialDataVersion;
     this.definitionPin = options.definitionPin ?? null;
@@ -182,15 +157,19 @@ export class ServerDraftStore {
   /** Lifts the server's refusal of the draft, unless the questionnaire's own consent question says "no". */
   async resumeAfterConsentGrant(): Promise<void> {
     if (!this.draftId) throw new Error('Draft must load before consent can be resumed.');
-    const { draft, envelope } = await this.read(this.draftId);
+    const { draft, envelope } = await this.requests.read(this.draftId);
     if (envelope.data?.[CONSENT_QUESTION] === 'no') return;
-    await this.request(this.draftId, 'PATCH', { sections: {}, resume_refused: true, if_updated_at: draft.updated_at });
+    await this.requests.request(this.draftId, 'PATCH', {
+      sections: {},
+      resume_refused: true,
+      if_updated_at: draft.updated_at,
+    });
   }
 
   async load(draftId: string): Promise<DraftEnvelope> {
     // A read that overtook a write would put the baseline back behind it.
     await this.writing.catch(ignore);
-    const reply = await this.read(draftId);
+    const reply = await this.requests.read(draftId);
     const { updated_at: updatedAt, current_section } = reply.draft;
     const envelope = reply.envelope as Partial<DraftEnvelope>;
     const timeline = timelineOf(envelope);
@@ -202,7 +181,7 @@ export class ServerDraftStore {
 
     const { identity, initialData, sectionOf } = this.options;
     const answers = envelope.data ?? {};
-    const kept = this.judgeKeptDraft(draftId, updatedAt, reply.last_change);
+    const kept = this.judgeKeptDraft(draftId, updatedAt, answers, reply.last_change);
     const initial = (this.initialDataVersion ?? updatedAt) === updatedAt ? initialData : undefined;
     const loaded = withDefinitionPin(
       {
@@ -220,7 +199,7 @@ export class ServerDraftStore {
       translationVersion: envelope.translation_version ?? this.language.translationVersion,
     };
     this.workflowTimeline = timeline;
-    this.baselineMetadata = metadataText(stored, pin, timeline);
+    this.baselineMetadata = metadataText(stored, pin);
     this.baseline = new SectionBaseline(sectionOf, answers);
     if (this.refusalMode) this.baseline.dropRetained();
     this.draftId = draftId;
@@ -231,12 +210,24 @@ export class ServerDraftStore {
       await this.writeDraft(loaded, { isPinOnly: true });
       // The form loads once more after the screen, and must get the same answers at the new server time.
       if (initial && this.initialDataVersion) this.initialDataVersion = this.serverUpdatedAt;
-      if (kept) keepDraft({ id: draftId, data: kept }, this.serverUpdatedAt);
+      if (kept) this.keep({ id: draftId, data: kept });
     }
     const currentSection = loaded.currentSection || identity.firstSection;
     // Kept answers are the whole form's: a question that they lack was cleared, and the server's answer must not return.
     const latest = kept ? { ...splitBySection(answers, sectionOf).get(OTHER_SECTION), ...kept } : answers;
-    return { ...loaded, currentSection, data: { ...initial, ...latest } };
+    const data = { ...initial, ...latest };
+    this.untouched = !kept && holdsMoreThanRefusal(answers) ? serialise(data) : undefined;
+    return { ...loaded, currentSection, data };
+  }
+
+  /**
+   * Called with the form's answers once it has read its draft: it adds its own calculations. False when they are to be
+   * saved, because the interview has only begun or because the tab had kept unsaved answers.
+   */
+  noteOpened(answers: Answers): boolean {
+    if (this.untouched === undefined) return false;
+    this.untouched = serialise(answers);
+    return true;
   }
 
   /** Settles with the write that carries this draft or a later one. */
@@ -250,7 +241,7 @@ export class ServerDraftStore {
     this.noteWorkflowMilestones(draft);
     this.pending = draft;
     if (this.signedOut || this.held) {
-      keepDraft(draft, this.serverUpdatedAt);
+      this.keep(draft);
       throw this.signedOut ? signedOutError() : this.held;
     }
     if (isRetried) throw this.retryError;
@@ -262,6 +253,7 @@ export class ServerDraftStore {
   async recordTimelineEvent(event: WorkflowEvent, at?: string, elapsedMs?: number): Promise<void> {
     this.workflowTimeline = appendWorkflowEvent(this.workflowTimeline, event, at, elapsedMs);
     if (!this.latestDraft) return;
+    this.isEventDue = true;
     this.pending = this.latestDraft;
     await this.flush();
   }
@@ -360,7 +352,7 @@ export class ServerDraftStore {
 
   async remove(draftId: string): Promise<void> {
     await this.flush();
-    await this.request(draftId, 'POST', undefined, '/discard');
+    await this.requests.request(draftId, 'POST', undefined, '/discard');
   }
 
   private readonly flushQuietly = (): void => void this.flush().catch(ignore);
@@ -373,24 +365,22 @@ export class ServerDraftStore {
     return this.refusalMode ? { ...draft, data: refusalAnswers(draft.data) } : draft;
   }
 
-  private request(draftId: string, method: string, json?: unknown, tail = '') {
-    const { endpoint, csrf } = this.options;
-    const path = `${endpoint.replace(/\/$/, '')}/${encodeURIComponent(draftId)}${tail}`;
-    return requestClientJson(path, { method, json, csrf });
-  }
-
-  private async read(draftId: string) {
-    const reply = readReply(await this.request(draftId, 'GET'), 'reply');
-    if (reply.draft.draft_id !== draftId) throw malformedReply();
-    return reply;
+  private keep(draft: Pick<DraftEnvelope, 'id' | 'data'> | undefined): void {
+    keepDraft(draft, this.serverUpdatedAt, this.requests.unanswered);
   }
 
   /** The kept answers when they are based on the server's copy. Overtaken ones wait for the user's choice. */
-  private judgeKeptDraft(draftId: string, updatedAt: string, lastChange: unknown): Answers | undefined {
+  private judgeKeptDraft(
+    draftId: string,
+    updatedAt: string,
+    answers: Answers,
+    lastChange: unknown,
+  ): Answers | undefined {
     this.staleKept = undefined;
     const kept = readKeptDraft(draftId);
     if (!kept || kept.baseUpdatedAt === updatedAt) return kept?.data;
     const change = readLastChange(lastChange);
+    if (!change?.refusal && kept.unanswered?.includes(answersDigest(answers))) return kept.data;
     if (change && !change.refusal) this.staleKept = { data: kept.data, change };
     else forgetKeptDraft(draftId);
     return undefined;
@@ -426,11 +416,11 @@ export class ServerDraftStore {
     this.pending ??= this.reduced(draft);
     if (isSignedOutError(error)) {
       this.signedOut = true;
-      keepDraft(this.pending, this.serverUpdatedAt);
+      this.keep(this.pending);
       onSignedOut?.();
     } else if (isRefusal(error)) {
       this.held = error;
-      keepDraft(this.pending, this.serverUpdatedAt);
+      this.keep(this.pending);
       onError?.(error);
       onSaveHeld?.(error);
     } else {
@@ -457,30 +447,26 @@ export class ServerDraftStore {
 
   private async writeDraft(draft: DraftEnvelope, { overwrite, isPinOnly }: WriteOptions = {}): Promise<void> {
     const { language, definitionPin: pin, workflowTimeline: timeline, baseline } = this;
+    const metadata = metadataText(language, pin);
+    const isDue = overwrite !== undefined || this.isEventDue || metadata !== this.baselineMetadata;
     if (overwrite) baseline.invalidate();
-    const { sections, acknowledge } = baseline.beginWrite(draft.data);
-    const metadata = metadataText(language, pin, timeline);
-    const isNeeded = overwrite || sections.size > 0 || metadata !== this.baselineMetadata;
-    if (isNeeded) {
-      const { schemaVersion, formVersion, instrumentId, instrumentVersion, createdAt, updatedAt } = draft;
-      const meta = { schemaVersion, formVersion, instrumentId, instrumentVersion, createdAt, updatedAt };
+    const changes = isDue || serialise(draft.data) !== this.untouched ? baseline.beginWrite(draft.data) : undefined;
+    if (changes && (isDue || changes.sections.size > 0)) {
+      this.untouched = undefined;
       const body = {
-        sections: Object.fromEntries(sections),
+        sections: Object.fromEntries(changes.sections),
         ...(draft.currentSection && { current_section: draft.currentSection }),
         if_updated_at: overwrite ?? this.serverUpdatedAt,
         ...(overwrite && { overwrite: true }),
-        meta: {
-          ...withDefinitionPin(meta, pin),
-          locale: language.locale,
-          translation_version: language.translationVersion,
-          workflowTimelineV1: timeline,
-        },
+        meta: metadataOf(draft, language, pin, timeline),
       };
-      const saved = writeReply(await this.request(draft.id, 'PATCH', body), 'reply').draft;
-      if (saved.draft_id !== this.draftId) throw malformedReply();
+      const mayContinue = (change?: LastChange) => !this.abandoned && (this.refusalMode || !change?.refusal);
+      const write = { body, whole: changes.whole, mayContinue: overwrite ? undefined : mayContinue };
+      const saved = await this.requests.write(draft.id, write);
       this.serverUpdatedAt = saved.updated_at;
       this.baselineMetadata = metadata;
-      acknowledge();
+      if (timeline === this.workflowTimeline) this.isEventDue = false;
+      changes.acknowledge();
       const savedSections = saved.sections_saved ?? baseline.filledSections;
       if (!isPinOnly) this.options.onSaveAcknowledged?.({ savedSections, updatedAt: saved.updated_at });
     }

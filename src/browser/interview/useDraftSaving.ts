@@ -6,7 +6,6 @@ import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useStore } from '../../lib/createStore';
-import { isRecord } from '../../lib/guards';
 import { useLatest } from '../../lib/useLatest';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { Answers } from '../../model/draft';
@@ -17,6 +16,7 @@ import { useAppState } from '../session/appState';
 import { guardedNavigate } from '../shell/navigationGuard';
 import { useNavigationGuard } from '../shell/useNavigationGuard';
 import { draftReloadUrl } from './draftReload';
+import { serialise } from './draftSections';
 import type { OpenInterview } from './interviewLoading';
 import { interviewErrorText, revisionErrorText } from './interviewTexts';
 import type { FinalSave } from './useInterviewOpening';
@@ -39,11 +39,6 @@ interface Edits {
 
 const ignore = () => {};
 
-const canonicalText = (answers: Answers): string =>
-  JSON.stringify(answers, (_, value: unknown) =>
-    isRecord(value) ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => (a < b ? -1 : 1))) : value,
-  );
-
 export type DraftSaving = ReturnType<typeof useDraftSaving>;
 
 export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachments }: SavingInputs) {
@@ -56,7 +51,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
   const mounted = useLatest();
   const controller = useRef<DraftController>(undefined);
   const edits = useRef<Edits>(undefined);
-  edits.current ??= { unsaved: false, savedText: canonicalText(detail.envelope.data ?? {}), ended: false };
+  edits.current ??= { unsaved: false, savedText: serialise(detail.envelope.data ?? {}), ended: false };
   const edit = edits.current;
   const textOf = server ? interviewErrorText : revisionErrorText;
 
@@ -92,7 +87,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     if (edit.ended) return false;
     if (runtime.hasUnfinishedAttachments()) return true;
     if (!edit.unsaved) return false;
-    return !server || saveState.get().saveFailed || !edit.latest || canonicalText(edit.latest) !== edit.savedText;
+    return !server || saveState.get().saveFailed || !edit.latest || serialise(edit.latest) !== edit.savedText;
   }
 
   async function saveForLeaving(): Promise<boolean> {
@@ -160,6 +155,10 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
       router.replace({ pathname: returnRoute, params } as Href);
     },
 
+    /** With the form's answers once it has read the draft. */
+    noteOpened(answers: Answers): void {
+      if (server?.noteOpened(answers)) edit.savedText = serialise(answers);
+    },
     noteChange(answers: Answers): void {
       edit.unsaved = true;
       edit.latest = answers;
@@ -170,8 +169,8 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     }),
     onDraftSaved({ data }: { data: Answers }): void {
       if (!server) return;
-      edit.savedText = canonicalText(data);
-      if (edit.latest && canonicalText(edit.latest) === edit.savedText) edit.unsaved = false;
+      edit.savedText = serialise(data);
+      if (edit.latest && serialise(edit.latest) === edit.savedText) edit.unsaved = false;
       if (saveState.get().saveFailed) change({ saveFailed: false });
     },
     onDraftError(error: unknown): void {

@@ -123,6 +123,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     if (restore?.status === 'error') interview.saveState.change({ saveFailed: false, error: '' });
     seen.current = form.current?.data;
     if (server) agreeConsentOnPage(form.current, consent.status?.decision);
+    if (form.current) saving.noteOpened(form.current.data);
   });
 
   const onChange = useStableCallback((answers: Answers) => {

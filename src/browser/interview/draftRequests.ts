@@ -1,0 +1,87 @@
+// What the draft store sends to the server. A write whose reply was lost may have been stored: when it then stands in the
+// way of the next one, that is no conflict.
+import { createChecks } from '../../lib/check';
+import { isCount, isFilledText } from '../../lib/guards';
+import type { LastChange } from '../../model/access';
+import type { Answers } from '../../model/draft';
+import { ApiError, type CsrfContext, malformedReply } from '../../model/errors';
+import { readLastChange } from '../../server/accessSummary';
+import { requestClientJson } from '../../server/api';
+import { ErrorCode } from '../../server/errorCodes';
+import { answersDigest } from './draftSections';
+
+const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
+const filledText = guard(isFilledText);
+const readReply = openShape({
+  draft: shape({ draft_id: string, updated_at: filledText, current_section: lenient(string) }),
+  envelope: openShape({ data: optional(record) }),
+});
+const writeReply = shape({
+  saved_sections: nonNegativeInteger,
+  draft: shape({ draft_id: string, updated_at: filledText, sections_saved: lenient(guard(isCount)) }),
+});
+
+/** A refusal that trying again would not change. */
+export const isRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
+
+const isStale = (error: unknown) => error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;
+
+type SavedDraft = ReturnType<typeof writeReply>['draft'];
+
+interface DraftWrite {
+  /** With the server time that the write is based on. */
+  body: { if_updated_at: string | undefined };
+  /** All answers that the server has after the write. */
+  whole: Answers;
+  /** Whether to go on from this tab's own lost write. Without it, whatever has overtaken this write is a conflict. */
+  mayContinue?: ((change: LastChange | undefined) => boolean) | undefined;
+}
+
+export class DraftRequests {
+  private readonly endpoint: string;
+  private readonly csrf: CsrfContext;
+  /** Digests of the answers that the server may have, although its reply was lost. */
+  readonly unanswered = new Set<string>();
+
+  constructor({ endpoint, csrf }: { endpoint: string; csrf: CsrfContext }) {
+    this.endpoint = endpoint.replace(/\/$/, '');
+    this.csrf = csrf;
+  }
+
+  request(draftId: string, method: string, json?: unknown, tail = '') {
+    return requestClientJson(`${this.endpoint}/${encodeURIComponent(draftId)}${tail}`, {
+      method,
+      json,
+      csrf: this.csrf,
+    });
+  }
+
+  async read(draftId: string) {
+    const reply = readReply(await this.request(draftId, 'GET'), 'reply');
+    if (reply.draft.draft_id !== draftId) throw malformedReply();
+    return reply;
+  }
+
+  async write(draftId: string, { body, whole, mayContinue }: DraftWrite): Promise<SavedDraft> {
+    try {
+      const saved = writeReply(await this.request(draftId, 'PATCH', body), 'reply').draft;
+      if (saved.draft_id !== draftId) throw malformedReply();
+      this.unanswered.clear();
+      return saved;
+    } catch (error) {
+      if (!isRefusal(error)) this.unanswered.add(answersDigest(whole));
+      const base = mayContinue && isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
+      if (!base) throw error;
+      return this.write(draftId, { body: { ...body, if_updated_at: base }, whole, mayContinue });
+    }
+  }
+
+  /** The server's time, when the answers there are ones that this tab has sent. */
+  private async timeOfOwnWrite(draftId: string, mayContinue: NonNullable<DraftWrite['mayContinue']>) {
+    if (this.unanswered.size === 0) return undefined;
+    const { draft, envelope, last_change } = await this.read(draftId);
+    const isOwn = this.unanswered.has(answersDigest((envelope.data ?? {}) as Answers));
+    return isOwn && mayContinue(readLastChange(last_change)) ? draft.updated_at : undefined;
+  }
+}
