@@ -14,6 +14,7 @@ import { getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { readStoredPack, storePack } from '../../sync/reference/referencePack';
 import { connectTestPhone } from '../../testing/testPhone';
 import { testDraft } from '../../testing/testStore';
 import { queueDeath } from '../../testing/testWork';
@@ -149,9 +150,23 @@ test('without a connection the lists stay as they are on the phone', async () =>
   expect(state().loadFailed).toBe('Revisions need a connection.');
 });
 
+test('a server that is down takes nothing away, also when the projects on the phone are old', async () => {
+  const { worklist, state, leave } = await openLoaded();
+  const { cases } = state();
+  phone.server.misbehave({ path: '/api/v1/me/access', status: 502, times: 3 });
+  await worklist.refresh();
+  await worklist.returned();
+  leave();
+  const pack = await readStoredPack(db);
+  if (pack) await storePack(db, { ...pack, readyAt: 0 });
+  worklist.focus();
+  await settled(() => said.length === 3);
+  expect(state()).toMatchObject({ cases, selectedProjectId: TREE });
+});
+
 test("the server's refusal leaves no project to work in until the next load", async () => {
   const { worklist, state, leave } = await openLoaded();
-  phone.server.misbehave({ path: '/api/v1/me/access', status: 503, code: 'maintenance' });
+  phone.server.misbehave({ path: '/api/v1/me/access', status: 400 });
   await worklist.refresh();
   expect(state()).toMatchObject({ referenceData: undefined, selectedProjectId: undefined });
   expect(said).toHaveLength(1);

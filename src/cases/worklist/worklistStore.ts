@@ -11,6 +11,7 @@ import { isSessionEnd, SessionRevokedError } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
 import { showAlert } from '../../platform/dialogs';
+import { isOutOfReach } from '../../server/network';
 import { listActions } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { listRegistrations } from '../../store/cases/registrations';
@@ -127,11 +128,11 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     host.goHome();
   }
 
-  /** Without a connection the phone's own copy goes on; any other failure leaves no project to work in. */
+  /** While the server is out of reach the phone's own copy goes on; any other failure leaves no project to work in. */
   async function handleLoadFailure(db: StoreHandle, isWanted: Check, error: unknown): Promise<void> {
     if (isSessionEnd(error)) return handleError(error);
     if (!isWanted()) return;
-    if (!(error instanceof TypeError)) {
+    if (!isOutOfReach(error)) {
       dropOnlineCases();
       change({
         ...NO_LISTS,
@@ -159,7 +160,9 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     dropOnlineCases();
     // The lists are emptied only if they cannot be read: a list that blinks loses the place where its reader was.
     await reloadLocalLists(db, isWanted).catch(() => isWanted() && change(NO_LISTS));
-    if (!cached) host.show({ kind: 'error', text: t('referenceDataUnavailable') });
+    // Nothing else on the screen tells of a server that is down, as the offline notice does of a missing network.
+    if (!(error instanceof TypeError)) showError(error);
+    else if (!cached) host.show({ kind: 'error', text: t('referenceDataUnavailable') });
   }
 
   // Projects
