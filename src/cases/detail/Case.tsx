@@ -13,7 +13,7 @@ import type { AccountRecord } from '../../model/account';
 import { routeParam } from '../../shell/navigation';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { ActionArea, CaseSection, type PartProps, QueuedAction, RegistrationSection } from './CaseParts';
-import { canStart } from './caseActionRules';
+import { canStart, isBegunElsewhere } from './caseActionRules';
 import type { CaseRoute } from './caseActions';
 import { useCase } from './useCase';
 
@@ -75,8 +75,14 @@ function InterviewControl({ view }: PartProps) {
   const { shown, busy, startInterview } = view;
   const { found, draft, db } = shown;
   if (canStart(shown) && draft?.completed !== 1) {
-    const label = t(draft ? 'resumeInterview' : 'startInterview');
-    return <Button label={label} disabled={!db || busy} onPress={startInterview} />;
+    const isElsewhere = isBegunElsewhere(shown);
+    const label = t(draft || isElsewhere ? 'resumeInterview' : 'startInterview');
+    return (
+      <>
+        {isElsewhere && <Notice>{t('interviewElsewhere')}</Notice>}
+        <Button label={label} disabled={!db || busy} onPress={startInterview} />
+      </>
+    );
   }
   if (!found) return null;
   const isWaiting = draft?.completed === 1 && !draft.upload_issue;

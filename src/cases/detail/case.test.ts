@@ -7,8 +7,11 @@ import { queueAction } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { localToday } from '../../store/cases/registrationRules';
 import { saveRegistration } from '../../store/cases/registrations';
+import { countDrafts } from '../../store/drafts/draftLists';
+import { refreshCases } from '../../sync/reference/caseList';
 import { refreshAuthorizedProjectDefinitions } from '../../sync/reference/projectDefinitions';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { syncDrafts } from '../../sync/sync';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { answerInterview, openInterview } from '../../testing/testLoading';
@@ -20,6 +23,7 @@ import {
   canFollowUp,
   canStart,
   countsAsSent,
+  isBegunElsewhere,
 } from './caseActionRules';
 import { loadCase } from './caseLoading';
 
@@ -80,6 +84,35 @@ test('a server that does not answer holds nobody up who could go on without it',
   expect((await loadCase(userId, db, params)).draft).toMatchObject({ id: draftId });
   expect((await openInterview(db, account, draftId, params)).interview).toBeDefined();
   vi.useRealTimers();
+  await end();
+});
+
+test('an interview begun on another device waits for the server, its death does not', async () => {
+  const { db, userId, server, end } = await signInTestInterviewer();
+  await refreshReferenceData(userId, db, { force: true });
+  await refreshAuthorizedProjectDefinitions(userId, db);
+  await queueDeath(db);
+  await uploadQueuedWork(userId, db);
+  const [death] = await listCases(db);
+  const params = { projectId, deathId: death?.death_id ?? '' };
+  const account = { user_id: userId, name: 'Asha Namuna' };
+  const { draftId, interview } = await openInterview(db, account, undefined, params);
+  if (interview) await answerInterview(interview, draftId, { Id10013: 'yes', Id10017: 'Kamala' });
+  await syncDrafts(userId, db, [projectId]);
+  // The other device has it; this one has only the case.
+  await db.runAsync('DELETE FROM drafts', []);
+  await refreshCases(userId, db);
+
+  answerRequestsWith(async () => Response.json({}, { status: 502 }));
+  const away = await loadCase(userId, db, params);
+  expect(away).toMatchObject({ found: { deceased: { name: 'Kamala Misal' } }, draft: null });
+  expect(isBegunElsewhere(away)).toBe(true);
+  await expect(openInterview(db, account, undefined, params)).rejects.toThrow();
+  expect(await countDrafts(db)).toBe(0);
+
+  answerRequestsWith(async (request) => server.fetch(request));
+  const back = await loadCase(userId, db, params);
+  expect([back.draft?.server_draft_id, isBegunElsewhere(back)]).toEqual([back.found?.my_draft_id, false]);
   await end();
 });
 

@@ -31,6 +31,9 @@ export function canStart(records: CaseRecords): boolean {
   return Boolean(draft) || (found.prefill !== undefined && canStartDeathInterview(found.state));
 }
 
+/** The interview was begun on another device and could not be fetched yet. */
+export const isBegunElsewhere = ({ found, draft }: CaseRecords): boolean => Boolean(found?.my_draft_id) && !draft;
+
 /** The form for a contact attempt or a planned visit. */
 export interface ActionForm {
   kind: CaseAction['kind'];

@@ -47,8 +47,8 @@ async function currentDraft(
   const pack = await getCachedReferenceData(db);
   const project = pack?.projects.find((entry) => entry.project.project_id === found.project_id)?.project;
   const defaults = project && (await draftSyncDefaults(project));
-  const own = local ? { draft: local, conflict: false } : undefined;
-  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(patience, own, () =>
+  // Without one here, an interview that was begun elsewhere waits for the network; the death itself is shown.
+  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(patience, { draft: local, conflict: false }, () =>
     reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults),
   );
 }

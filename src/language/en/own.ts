@@ -27,5 +27,6 @@ export const ownTexts = {
   queuedRefusalAction: 'Yes, record the refusal',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
+  interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',
 } as const satisfies Texts;
