@@ -140,18 +140,38 @@ test('only what the server cannot know of may be deleted', () => {
   expect(buildOne({ drafts: [draft()] }).deletable).toBeDefined();
 });
 
-test('a case is to do until it is closed; a refusal counts as sent once the server has the interview', () => {
-  const kindOf = (change: Partial<CaseDetail>, sources: Partial<InterviewSources> = {}) => {
-    const { kind, action, timeText } = buildOne({ cases: [known(change)], ...sources });
+test('a case is to do until it is closed', () => {
+  const kindOf = (change: Partial<CaseDetail>) => {
+    const { kind, action, timeText } = buildOne({ cases: [known(change)] });
     return [kind, action?.label, timeText !== undefined];
   };
   expect(kindOf({})).toEqual(['todo', 'Start', false]);
   expect(kindOf({ state: 'withdrawn' })).toEqual(['todo', 'View details', false]);
   expect(kindOf({ state: 'submitted' })).toEqual(['sent', 'View details', true]);
   expect(kindOf({ state: 'refused' })).toEqual(['todo', 'Start', false]);
-  // The submitted interview is not listed beside its case.
-  const interview = { submitted: [submitted({ death_id: 'death-1' })] };
-  expect(kindOf({ state: 'refused' }, interview)).toEqual(['sent', 'View details', true]);
+});
+
+test('every submitted interview can be revised, and only a partial one leaves its case to do', () => {
+  const rows: [Partial<CaseDetail>, others: string[]][] = [
+    [{ state: 'submitted', code_now: true }, []],
+    [{ state: 'refused' }, []],
+    // As the phone knew them before the interview was sent.
+    [{ state: 'registered' }, []],
+    [{ state: 'in_progress', my_draft_id: 'sent-draft-1' }, []],
+    [{ state: 'paused' }, ['todo Start']],
+    // The next interview was begun on another device.
+    [{ state: 'in_progress', my_draft_id: 'next' }, ['todo Start']],
+  ];
+  for (const [change, others] of rows) {
+    const detail = known(change);
+    const { deceased, household_address, ...line } = detail;
+    for (const sources of [{ cases: [detail] }, { onlineCases: [{ ...line, deceased_name: deceased.name }] }]) {
+      const items = build({ ...sources, submitted: [submitted({ death_id: 'death-1' })] });
+      expect(items.map(({ kind, action }) => `${kind} ${action?.label}`)).toEqual([...others, 'sent Revise']);
+      expect(items.at(-1)).toMatchObject({ title: 'Radha Bai', unit: 'Lower ward' });
+      expect(items.at(-1)?.lines).toHaveLength(change.code_now ? 1 : 0);
+    }
+  }
 });
 
 test('who else is at work on a case is said in the list', () => {

@@ -111,6 +111,14 @@ const caseSearch = (detail: OnlineCase | undefined) => [
   detail?.village,
 ];
 
+/** What the card of an interview says of the deceased. */
+const deceasedIn = (detail: OnlineCase | undefined) => ({
+  ageYears: detail?.age_years,
+  sex: detail?.deceased_sex,
+  unit: detail?.unit_name,
+  dateOfDeath: dateOnly(detail?.date_of_death),
+});
+
 function otherDraftText(detail: OnlineCase, sync: InterviewSources['sync']): string {
   const started = new Date(detail.other_draft_started_at ?? Number.NaN);
   if (Number.isNaN(started.getTime())) return otherDraftWarning(undefined, undefined, sync ?? {});
@@ -162,10 +170,7 @@ function draftItem(
     key: `draft-${draft.id}`,
     kind: 'drafts',
     ...draftTitle(draft, detail),
-    ageYears: detail?.age_years,
-    sex: detail?.deceased_sex,
-    unit: detail?.unit_name,
-    dateOfDeath: dateOnly(detail?.date_of_death),
+    ...deceasedIn(detail),
     badge: completed ? { label: t('draftReady'), tone: 'accent' } : { label: t('badgeDraft'), tone: 'warning' },
     action: draftAction(draft),
     timeText: completed
@@ -207,8 +212,8 @@ export function localRevisionStatus({ refusal_code, state }: Pick<RevisionRow, '
 }
 
 /** What a submitted interview and a revision of it have in common. */
-function submittedItem(source: SubmittedDraftSummary | RevisionRow) {
-  const name = revisionName(source);
+function submittedItem(source: SubmittedDraftSummary | RevisionRow, knownName?: Text) {
+  const name = revisionName(source) || knownName;
   return {
     title: name ?? (source.unique_id || source.draft_id.slice(0, SHORT_ID)),
     caseId: name ? source.unique_id : undefined,
@@ -230,20 +235,16 @@ function revisionItem(row: RevisionRow): InterviewItem {
   };
 }
 
-function caseItem(detail: OnlineCase, isSubmitted: boolean, sync: InterviewSources['sync']): InterviewItem {
+function caseItem(detail: OnlineCase, sync: InterviewSources['sync']): InterviewItem {
   const { death_id: deathId, unique_id, deceased_name: name, state } = detail;
-  const isSent =
-    SENT_STATES.includes(state) || (state === 'refused' && (isSubmitted || detail.other_complete_interview === true));
+  const isSent = SENT_STATES.includes(state) || (state === 'refused' && detail.other_complete_interview === true);
   const canStart = !isSent && canStartDeathInterview(state);
   return {
     key: `case-${deathId}`,
     kind: isSent ? 'sent' : 'todo',
     title: name || unique_id,
     caseId: name ? unique_id : undefined,
-    ageYears: detail.age_years,
-    sex: detail.deceased_sex,
-    unit: detail.unit_name,
-    dateOfDeath: dateOnly(detail.date_of_death),
+    ...deceasedIn(detail),
     badge: isSent ? { label: t('badgeSent'), tone: 'neutral' } : { label: t('badgeTodo'), tone: 'accent' },
     action: {
       type: 'case',
@@ -258,15 +259,24 @@ function caseItem(detail: OnlineCase, isSubmitted: boolean, sync: InterviewSourc
   };
 }
 
-const sentItem = (summary: SubmittedDraftSummary): InterviewItem => ({
-  ...submittedItem(summary),
-  key: `sent-${summary.draft_id}`,
-  kind: 'sent',
-  badge: { label: t('badgeSent'), tone: 'neutral' },
-  timeText: whenText('interviewSubmittedAt', summary.updated_at),
-  lines: [],
-  updatedAt: summary.updated_at,
-});
+function sentItem(
+  summary: SubmittedDraftSummary,
+  detail: OnlineCase | undefined,
+  sync: InterviewSources['sync'],
+): InterviewItem {
+  const item = submittedItem(summary, detail?.deceased_name);
+  return {
+    ...item,
+    ...deceasedIn(detail),
+    key: `sent-${summary.draft_id}`,
+    kind: 'sent',
+    badge: { label: t('badgeSent'), tone: 'neutral' },
+    timeText: whenText('interviewSubmittedAt', summary.updated_at),
+    lines: detail ? caseLines(detail, sync) : [],
+    search: [...item.search, ...caseSearch(detail)],
+    updatedAt: summary.updated_at,
+  };
+}
 
 const { compare } = new Intl.Collator();
 
@@ -287,6 +297,12 @@ export function buildInterviewItems(sources: InterviewSources): InterviewItem[] 
   const hasDraft = ({ death_id, unique_id, my_draft_id }: OnlineCase) =>
     deathIds.has(death_id) || uniqueIds.has(unique_id) || (Boolean(my_draft_id) && serverIds.has(my_draft_id ?? ''));
   const submittedDeaths = new Set(submitted.map(({ death_id }) => death_id));
+  const submittedIds = new Set(submitted.map(({ draft_id }) => draft_id));
+  /** A submitted interview is shown in the place of its case, unless it was a partial one: then there is more to do. */
+  const isDone = ({ death_id, state, my_draft_id }: OnlineCase) => {
+    const hasNext = Boolean(my_draft_id) && !submittedIds.has(my_draft_id ?? '');
+    return submittedDeaths.has(death_id) && state !== 'paused' && !hasNext;
+  };
 
   return [
     ...drafts.map((draft) =>
@@ -295,8 +311,8 @@ export function buildInterviewItems(sources: InterviewSources): InterviewItem[] 
     ...registrations.map((record) => registrationItem(record, refusals?.get(record.client_death_id))),
     ...revisions.map(revisionItem),
     ...[...cases.values()]
-      .filter((detail) => !hasDraft(detail))
-      .map((detail) => caseItem(detail, submittedDeaths.has(detail.death_id), sync)),
-    ...submitted.filter(({ death_id }) => !cases.has(death_id ?? '')).map(sentItem),
+      .filter((detail) => !hasDraft(detail) && !isDone(detail))
+      .map((detail) => caseItem(detail, sync)),
+    ...submitted.map((summary) => sentItem(summary, cases.get(summary.death_id ?? ''), sync)),
   ].sort(byKindAndTime);
 }

@@ -13,6 +13,7 @@ import { markCompleted } from '../../store/drafts/draftLifecycle';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
+import { refreshCases } from '../../sync/reference/caseList';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { readStoredPack, storePack } from '../../sync/reference/referencePack';
 import { connectTestPhone } from '../../testing/testPhone';
@@ -37,8 +38,8 @@ let syncAccount: WorklistHost['syncAccount'];
 function openScreen() {
   const online = {
     cases: [] as OnlineCase[],
-    setOnlineCases(next: unknown) {
-      online.cases = next as OnlineCase[];
+    setOnlineCases(next: OnlineCase[] | ((before: OnlineCase[]) => OnlineCase[])) {
+      online.cases = typeof next === 'function' ? next(online.cases) : next;
     },
     setOnlineCursor: () => {},
     onlineRequestGenerationRef: { current: 0 },
@@ -148,6 +149,19 @@ test('without a connection the lists stay as they are on the phone', async () =>
   expect(said).toHaveLength(1);
   await worklist.loadSubmittedRevisions([TREE], worklist.isCurrent, true);
   expect(state().loadFailed).toBe('Revisions need a connection.');
+});
+
+test('a case that is done leaves the list, although the page that was fetched before still has it', async () => {
+  const { worklist, online, state } = await openLoaded();
+  await worklist.refresh();
+  const fetched = online.cases.length;
+  const done = state().cases.find(({ project_id }) => project_id === TREE);
+  const death = phone.server.state.deaths.get(done?.death_id ?? '');
+  if (death) Object.assign(death, { state: 'submitted', updated_at: new Date().toISOString() });
+  await refreshCases(userId, db);
+  await worklist.dataChanged();
+  expect(online.cases).toHaveLength(fetched - 1);
+  expect(online.cases.map(({ death_id }) => death_id)).not.toContain(done?.death_id);
 });
 
 test('a server that is down takes nothing away, also when the projects on the phone are old', async () => {

@@ -228,6 +228,9 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     const pausedProjects = await listPausedProjects(db, new Set(projectIdsOf(pack)));
     if (!isWanted()) return pack;
     const listed = new Set(cases.map(({ unique_id }) => unique_id));
+    // Nothing is to be done about these any more, whatever the server's page said when it was fetched.
+    const gone = new Set(state.cases.flatMap((c) => (listed.has(c.unique_id) ? [] : [c.death_id])));
+    if (gone.size > 0) online.setOnlineCases((lines) => lines.filter(({ death_id }) => !gone.has(death_id)));
     change({
       drafts,
       cases,
