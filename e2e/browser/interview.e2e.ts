@@ -85,8 +85,8 @@ test('a death is registered, interviewed with a recording, a photo and a PDF, su
   await expect(page).toHaveURL(/collection/);
   const revised = (await practice.records('interviews')).at(-1) ?? {};
   expect(revised.versions).toHaveLength(2);
-  // The end time is the revision's, and the server names the outcome.
-  const { Id10481: _, interview_outcome: __, ...answers } = JSON.parse(String(submitted.answers_json));
+  // The server names the outcome.
+  const { interview_outcome: _, ...answers } = JSON.parse(String(submitted.answers_json));
   expect(JSON.parse(String(revised.answers_json))).toMatchObject({ ...answers, Id10010a: 35 });
 });
 

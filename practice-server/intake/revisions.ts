@@ -8,6 +8,12 @@ import { completion, INCOMPLETE, outcomeOf, stateAfter } from './submissions';
 
 // Later versions of an interview that was already received.
 
+/** What coding reads: the order doesn't count, nor the outcome, which `envelope` adds to every interview. */
+function codedText(answersJson: string): string {
+  const { interview_outcome: _, ...answers } = JSON.parse(answersJson);
+  return JSON.stringify(Object.entries(answers).sort(([one], [other]) => (one < other ? -1 : 1)));
+}
+
 export const addRevisions: Routes = (app, practice) => {
   app.post('/api/v1/intake/submissions/:sid/revisions', async (c) => {
     const who = atWork(c, practice);
@@ -54,7 +60,10 @@ export const addRevisions: Routes = (app, practice) => {
     const death = deaths.get(interview.death_id ?? '');
     const last = interview.versions.at(-1);
     const completed_at = sent.draft.completedAt;
-    const isNew = interview.answers_sha256 !== answers_sha256;
+    const isNew =
+      interview.answers_sha256 !== answers_sha256 &&
+      (codedText(interview.answers_json) !== codedText(answers_json) ||
+        interview.outcome !== outcomeOf(answers, sent.completion.valid));
     const isRepeat = !isNew && !!last?.completed_at && last.completed_at === completed_at;
     // One that was sent back returns to the coders even when its interviewer found nothing to change.
     if (isNew || (!isRepeat && interview.workflow_state === 'sent_back_for_revision')) {
@@ -98,7 +107,7 @@ export const addRevisions: Routes = (app, practice) => {
       payload_version_id: interview.versions.at(-1)?.payload_version_id,
       outcome: interview.outcome,
       workflow_state: interview.workflow_state,
-      answers_sha256: interview.answers_sha256,
+      answers_sha256,
     });
   });
 };

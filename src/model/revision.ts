@@ -1,5 +1,5 @@
 // Changes to an interview that the server has already received.
-import type { DraftCompletion, DraftEnvelope, InterviewPrefill } from './draft';
+import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill } from './draft';
 
 /** One submitted interview as the server lists it for revision. */
 export interface SubmittedDraftSummary {
@@ -40,6 +40,8 @@ export interface RevisionRow extends SubmittedDraftSummary {
   /** Of the answers that the server has. */
   original_answers_sha256: string | null;
   original_outcome: string | null;
+  /** The answers with that hash: what differs is the interviewer's own. Missing in rows of earlier versions. */
+  original_answers?: Answers | undefined;
   reason_code: RevisionReason | null;
   completion: DraftCompletion | null;
   /** The answers as they are sent, with their hash; null while they may still change. */

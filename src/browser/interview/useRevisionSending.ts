@@ -2,9 +2,17 @@
 import type { ValidationResult } from '@corvelle/quellform/browser';
 import { useRef, useState } from 'react';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
-import { isPartialOutcome, reasonFits, reasonsFor, revisionOutcome } from '../../interview/revision/revisionReasons';
+import {
+  finishesInterview,
+  isPartialOutcome,
+  reasonFits,
+  reasonsFor,
+  revisionOutcome,
+} from '../../interview/revision/revisionReasons';
+import { withOwnTimes } from '../../interview/revision/revisionRules';
 import { createRevisionSnapshot } from '../../interview/revision/revisionSnapshot';
 import { t } from '../../language/i18n';
+import type { Answers } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import type { RevisionReason, RevisionSnapshot } from '../../model/revision';
 import { postRevision } from '../../server/browser/revisionRequests';
@@ -12,71 +20,117 @@ import type { OpenInterview } from './interviewLoading';
 import type { DraftSaving } from './useDraftSaving';
 
 /** The server has judged the snapshot; after any other failure it may have arrived, and is sent again as it is. */
-const FINAL_STATUSES = [404, 409, 422];
+const isFinal = (error: unknown) => error instanceof ApiError && [404, 409, 422].includes(error.status);
+
+/** The interview as the server has it. */
+interface Sent {
+  answers: Answers;
+  outcome: string;
+}
+
+interface Pending extends Sent {
+  snapshot: RevisionSnapshot;
+}
 
 export type RevisionSending = ReturnType<typeof useRevisionSending>;
 
 export function useRevisionSending(interview: OpenInterview, saving: DraftSaving, bySupervisor: boolean) {
-  const { bootstrap, revision, store } = interview;
-  const [submittedOutcome, setSubmittedOutcome] = useState(String(revision?.envelope.data.interview_outcome));
+  const { bootstrap, resolved, revision, store } = interview;
+  const [sent, setSent] = useState<Sent>(() => {
+    const answers = revision?.envelope.data ?? {};
+    return { answers, outcome: String(answers.interview_outcome) };
+  });
   const [reason, setReason] = useState<RevisionReason>();
-  const [pending, setPending] = useState<RevisionSnapshot>();
+  const [pending, setPending] = useState<Pending>();
   const [wasDropped, setWasDropped] = useState(false);
+  const [isChanged, setChanged] = useState(false);
   const generation = useRef(0);
 
-  async function sendRevisionSnapshot(snapshot: RevisionSnapshot, isCurrent: () => boolean): Promise<void> {
-    setPending(snapshot);
+  /** Nothing when the page has moved on. */
+  async function deliver(next: Pending, isCurrent: () => boolean): Promise<Sent | undefined> {
+    setPending(next);
     setWasDropped(false);
-    const reply = await postRevision(bootstrap.csrf, snapshot).catch((error: unknown) => {
-      if (error instanceof ApiError && FINAL_STATUSES.includes(error.status)) {
+    const reply = await postRevision(bootstrap.csrf, next.snapshot).catch((error: unknown) => {
+      if (isFinal(error)) {
         setPending(undefined);
         setWasDropped(true);
       }
       throw error;
     });
-    if (!isCurrent()) return;
+    if (!isCurrent()) return undefined;
     setPending(undefined);
-    setSubmittedOutcome(reply.outcome);
+    const now = { answers: next.answers, outcome: reply.outcome };
+    setSent(now);
     if (reason === 'finish_partial' && !isPartialOutcome(reply.outcome)) setReason(undefined);
+    return now;
+  }
+
+  function finish({ snapshot }: Pending): void {
     if (generation.current === snapshot.generation) saving.finish({ submitted: 'correction' });
-    else saving.showError(t(reply.changed ? 'revisionSaved' : 'revisionNoCodingChange'));
+    else saving.showError(t('revisionUnsavedWarning'));
+  }
+
+  async function retry(isCurrent: () => boolean): Promise<void> {
+    if (pending && (await deliver(pending, isCurrent))) finish(pending);
+  }
+
+  /** One whose reply was lost may have arrived, and used up its reason. What was changed since follows at once. */
+  async function deliverPending(isCurrent: () => boolean): Promise<Sent | undefined> {
+    if (!pending) return sent;
+    try {
+      return await deliver(pending, isCurrent);
+    } catch (error) {
+      if (isFinal(error) && generation.current !== pending.snapshot.generation) return sent;
+      throw error;
+    }
   }
 
   async function send({ valid, issues }: ValidationResult, isCurrent: () => boolean): Promise<void> {
-    if (pending) return sendRevisionSnapshot(pending, isCurrent);
-    const reasonCode = bySupervisor ? 'supervisor_correction' : reason;
-    if (!revision || !reasonCode) return saving.showError(t('revisionInvalidReason'));
+    const before = await deliverPending(isCurrent);
+    if (!before) return;
     const draft = store instanceof RevisionMemoryStore ? store.getCurrent() : undefined;
-    if (!draft) throw new ApiError(404, 'not_found');
+    if (!revision || !draft) throw new ApiError(404, 'not_found');
     const outcome = revisionOutcome(draft.data, valid);
+    const isFinished = finishesInterview(before.outcome, outcome);
+    const answers = withOwnTimes(draft.data, before.answers, resolved.instrument, isFinished);
+    const isSent = before !== sent && JSON.stringify(answers) === JSON.stringify(before.answers);
+    if (isSent) return saving.finish({ submitted: 'correction' });
+
+    const isUsedUp = reason === 'finish_partial' && !isPartialOutcome(before.outcome);
+    const reasonCode = bySupervisor ? 'supervisor_correction' : reason;
+    if (!reasonCode || isUsedUp) return saving.showError(t('revisionInvalidReason'));
     if (!outcome) return saving.showError(t(valid ? 'revisionConsentRequired' : 'serverValidation'));
-    if (reasonCode !== 'supervisor_correction' && !reasonFits(reasonCode, submittedOutcome, outcome)) {
+    if (reasonCode !== 'supervisor_correction' && !reasonFits(reasonCode, before.outcome, outcome)) {
       return saving.showError(t('revisionInvalidReason'));
     }
     const snapshot = await createRevisionSnapshot({
       vaSid: revision.draft.va_sid,
       reasonCode,
-      data: draft.data,
+      data: answers,
       completion: { valid, issues },
       draft,
       generation: generation.current,
     });
-    if (isCurrent()) await sendRevisionSnapshot(snapshot, isCurrent);
+    const next = { snapshot, answers, outcome };
+    if (isCurrent() && (await deliver(next, isCurrent))) finish(next);
   }
 
   return {
-    reasons: reasonsFor(submittedOutcome),
+    reasons: reasonsFor(sent.outcome),
     reason,
     isPending: pending !== undefined,
     wasDropped,
     send,
-    retry: () => pending && saving.attempt((isCurrent) => sendRevisionSnapshot(pending, isCurrent)),
+    /** There are changes that the server doesn't have. */
+    isChanged,
+    retry: () => saving.attempt(retry),
     chooseReason(code: RevisionReason): void {
       setReason(code);
       setWasDropped(false);
     },
     noteChange(): void {
       generation.current += 1;
+      setChanged(true);
       setWasDropped(false);
     },
   };

@@ -41,6 +41,9 @@ export const reasonsFor = (originalOutcome: string | null): readonly ReasonEntry
 export const reasonFits = (reason: RevisionReason, originalOutcome: string | null, outcome: string | null): boolean =>
   (isPartialSubmission(originalOutcome) && outcome === 'completed') === (reason === 'finish_partial');
 
+export const finishesInterview = (originalOutcome: string | null, outcome: string | null | undefined): boolean =>
+  outcome === 'completed' && originalOutcome !== 'completed';
+
 /** Undefined: the revision cannot be sent as it is. */
 export function revisionOutcome(data: Answers, valid: boolean): InterviewOutcome | undefined {
   const consent = String(data.Id10013 ?? '')

@@ -1,7 +1,7 @@
 // How a submitted interview is set up for editing. Shared with the browser front end.
 import { WHO_VA_FORM_VERSION } from '@corvelle/quellform/surface';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
-import { isLocaleCode, questionnaireDefault } from '../../language/i18n';
+import { isLocaleCode, questionnaireDefault, t } from '../../language/i18n';
 import { isRecord, isText } from '../../lib/guards';
 import type { Answers, DraftEnvelope, InterviewPrefill } from '../../model/draft';
 import type { ReferenceProject } from '../../model/referenceData';
@@ -47,6 +47,12 @@ export function configForRevision(
   };
 }
 
+/** A revision sends answers, never files. Those that its answers name came to the server with the interview. */
+export const filesOnServer = () => ({
+  isAttachmentOnServer: () => true,
+  savedOnServerLabel: t('attachmentSavedOnServer'),
+});
+
 /** Fills in what the submitting client left empty; the form restores no draft of another instrument. */
 export function normalizeEnvelope(
   envelope: DraftEnvelope,
@@ -69,4 +75,19 @@ export function systemAnswers(
 ): Answers {
   const recorded = questions.filter(({ name, control }) => control === 'system' && isText(data[name]));
   return Object.fromEntries(recorded.map(({ name }) => [name, data[name]]));
+}
+
+/**
+ * Every completion of the form stamps the end of the interview. A revision keeps the times that were sent before, or an
+ * unchanged interview would count as a changed one; only a revision that finishes the interview ends it anew.
+ */
+export function withOwnTimes(
+  data: Answers,
+  sent: Answers,
+  instrument: { questions: readonly { name: string; control: string; sourceType?: string | undefined }[] },
+  isFinished: boolean,
+): Answers {
+  const ends = instrument.questions.filter(({ sourceType }) => sourceType === 'end');
+  const own = Object.fromEntries(ends.map(({ name }) => [name, (isFinished ? data : sent)[name]]));
+  return { ...data, ...systemAnswers(sent, instrument), ...own };
 }

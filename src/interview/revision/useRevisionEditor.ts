@@ -16,7 +16,7 @@ import { effectiveRevisionOutcome, queueRevision } from '../../sync/drafts/revis
 import { isUploadable } from '../../sync/upload/submission';
 import type { SaveState } from '../FormTopBar';
 import { type EditableRevision, revisionProject } from './openRevision';
-import { reasonFits } from './revisionReasons';
+import { finishesInterview, reasonFits } from './revisionReasons';
 import { createOpenRevisionStore } from './revisionStore';
 import { useRevisionForm } from './useRevisionForm';
 
@@ -144,7 +144,8 @@ export function useRevisionEditor({ userId, open, onLeave, onUnreadable }: Revis
       await form.save();
       await revisionProject(db, row.project_id);
       if (!isCurrent()) return;
-      await store.seal(() => queueRevision(db, row.draft_id, reason, completion));
+      const isFinished = finishesInterview(row.original_outcome, outcome);
+      await store.seal(isFinished, () => queueRevision(db, row.draft_id, reason, completion));
       if (!isCurrent()) return;
       exit();
       show({ kind: 'success', text: t('revisionSaved') });

@@ -7,7 +7,7 @@ import { type SupervisedPhone, signInAmongCases } from '../../testing/testSuperv
 import { SupervisorDeathEdit } from './SupervisorDeathEdit';
 import { SupervisorRevision } from './SupervisorRevision';
 
-const { submitted, overdue } = PRACTICE.supervised;
+const { submitted, coded, overdue } = PRACTICE.supervised;
 const pages = {
   index: () => <p>Profiles</p>,
   supervision: () => <p>Cases</p>,
@@ -28,8 +28,9 @@ const type = async (label: string | RegExp, value: string) =>
 const left = () => waitFor(() => expect(router.canGoBack()).toBe(false));
 
 describe('an interview', () => {
-  async function open(): Promise<void> {
-    act(() => router.push(`/supervisor-revision?${phone.revisionQuery(submitted)}`));
+  const open = (name: string) => act(() => router.push(`/supervisor-revision?${phone.revisionQuery(name)}`));
+  async function openSubmitted(): Promise<void> {
+    open(submitted);
     await screen.findByDisplayValue('Drishtant');
   }
   async function finish(): Promise<void> {
@@ -40,10 +41,10 @@ describe('an interview', () => {
   }
 
   test('is left at once when it was only opened, and after a question when it was changed', async () => {
-    await open();
+    await openSubmitted();
     act(() => router.back());
     await left();
-    await open();
+    await openSubmitted();
     await type(/family name/, 'Misal');
     act(() => router.back());
     await press('Leave anyway');
@@ -52,7 +53,7 @@ describe('an interview', () => {
   });
 
   test('keeps the phone unlocked while it is typed in', async () => {
-    await open();
+    await openSubmitted();
     const timers = vi.spyOn(globalThis, 'setTimeout');
     onTestFinished(() => timers.mockRestore());
     await type(/family name/, 'Misal');
@@ -60,7 +61,7 @@ describe('an interview', () => {
   });
 
   test('outlasts maintenance and a lost reply, and is stored once', async () => {
-    await open();
+    await openSubmitted();
     await type(/family name/, 'Misal');
     phone.server.misbehave({ path: '*/revisions', status: 403, code: 'maintenance' });
     await finish();
@@ -73,6 +74,17 @@ describe('an interview', () => {
     const { versions, answers_json } = phone.interviewOf(submitted);
     expect(versions.map(({ reason_code }) => reason_code)).toEqual([null, 'supervisor_correction']);
     expect(JSON.parse(answers_json)).toMatchObject({ Id10018: 'Misal' });
+  });
+
+  test('keeps its cause of death when nothing was changed', async () => {
+    const { draft_id, work } = phone.interviewOf(coded);
+    const cause = work.coder.final;
+    Object.assign(phone.server.state.drafts.get(draft_id)?.form ?? {}, { currentSection: 'tamsel_outcome' });
+    open(coded);
+    await press('Complete');
+    await left();
+    expect(phone.asked('/revisions')).toBe(1);
+    expect([cause !== null, phone.interviewOf(coded).work.coder.final]).toEqual([true, cause]);
   });
 });
 

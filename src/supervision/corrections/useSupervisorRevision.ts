@@ -8,8 +8,14 @@ import { translateRevision } from '../../interview/revision/revisionDisplay';
 import { resolveRevisionInstrument } from '../../interview/revision/revisionInstrument';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import { attentionMessage, loadFailureMessage } from '../../interview/revision/revisionMessages';
-import { revisionOutcome } from '../../interview/revision/revisionReasons';
-import { configForRevision, isPrefill, normalizeEnvelope, systemAnswers } from '../../interview/revision/revisionRules';
+import { finishesInterview, revisionOutcome } from '../../interview/revision/revisionReasons';
+import {
+  configForRevision,
+  isPrefill,
+  normalizeEnvelope,
+  systemAnswers,
+  withOwnTimes,
+} from '../../interview/revision/revisionRules';
 import { createRevisionSnapshot } from '../../interview/revision/revisionSnapshot';
 import { useRevisionForm } from '../../interview/revision/useRevisionForm';
 import { useToast } from '../../kit/toasts';
@@ -46,6 +52,8 @@ async function loadCorrection(userId: string, interview: EditableInterview) {
     interview,
     display: await translateRevision(userId, { db, project, config, instrument }),
     store: new RevisionMemoryStore({ ...envelope, data }),
+    sent: envelope.data,
+    sentOutcome: row.original_outcome,
     initialData: systemAnswers(data, instrument),
     name: revisionName(row),
   };
@@ -113,7 +121,7 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\nRef:') && { detail: text }) });
 
   /** The same snapshot while the answers are the same: the server may have taken one whose reply was lost. */
-  async function prepare({ valid, issues }: ValidationResult): Promise<RevisionSnapshot> {
+  async function prepare({ valid, issues, data }: ValidationResult): Promise<RevisionSnapshot> {
     form.session.current?.dropIgnoredAnswers();
     await form.save();
     const draft = store.getCurrent();
@@ -126,7 +134,12 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
       const snapshot = await createRevisionSnapshot({
         vaSid: interview.va_sid,
         reasonCode: 'supervisor_correction',
-        data: draft.data,
+        data: withOwnTimes(
+          draft.data,
+          correction.sent,
+          display.instrument,
+          finishesInterview(correction.sentOutcome, revisionOutcome(data, valid)),
+        ),
         completion: { valid, issues },
         draft,
         generation: 0,

@@ -141,13 +141,15 @@ export async function validateDetail(
   wellFormed(isAbsentOr(envelope.translation_version, isCount));
   const isSound = hasSoundPin(envelope);
   const outcome = envelope.data.interview_outcome;
+  const data = reduceNationalIdData(envelope.data);
   return {
     ...summary,
-    envelope: { ...envelope, data: reduceNationalIdData(envelope.data) },
+    envelope: { ...envelope, data },
     prefill,
     ...(config && { config }),
     original_answers_sha256: hash,
     original_outcome: isText(outcome) ? outcome : null,
+    original_answers: data,
     reason_code: null,
     completion: null,
     frozen_json: null,

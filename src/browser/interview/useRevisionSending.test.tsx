@@ -1,0 +1,82 @@
+import { whoVa2022Instrument } from '@corvelle/quellform';
+import { act, renderHook } from '@testing-library/react';
+import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
+import type { Answers, DraftEnvelope } from '../../model/draft';
+import { answerRequestsWith } from '../../platform/http.node';
+import type { OpenInterview } from './interviewLoading';
+import type { DraftSaving } from './useDraftSaving';
+import { useRevisionSending } from './useRevisionSending';
+
+const COMPLETE = { valid: true, issues: [] } as never;
+
+function openRevision(submitted: Answers) {
+  const envelope = { id: 'd', data: submitted } as unknown as DraftEnvelope;
+  const store = new RevisionMemoryStore(envelope);
+  const sent: { reason: string; answers: Answers }[] = [];
+  const server = { sent, losesReply: false, onRequest: () => {} };
+  answerRequestsWith(async (request) => {
+    const { reason_code: reason, answers_json, answers_sha256 } = await request.json();
+    sent.push({ reason, answers: JSON.parse(answers_json) });
+    server.onRequest();
+    if (server.losesReply) throw new TypeError('Failed to fetch');
+    const changed = true;
+    const stored = { payload_version_id: 'p', outcome: 'completed', workflow_state: 'ready_for_coding' };
+    return Response.json({ changed, va_sid: 'v', answers_sha256, ...stored });
+  });
+  onTestFinished(() => answerRequestsWith(null));
+
+  const shown = { error: '', finished: false };
+  const saving = {
+    showError: (error: string) => Object.assign(shown, { error }),
+    finish: () => Object.assign(shown, { finished: true }),
+  } as unknown as DraftSaving;
+  const revision = { draft: { va_sid: 'v' }, envelope };
+  const interview = { bootstrap: {}, revision, store, resolved: { instrument: whoVa2022Instrument } };
+  const { result } = renderHook(() => useRevisionSending(interview as unknown as OpenInterview, saving, false));
+  return {
+    server,
+    shown,
+    revision: result,
+    answer(changes: Answers): void {
+      const draft = store.getCurrent() ?? envelope;
+      store.save({ ...draft, data: { ...draft.data, ...changes } });
+      act(() => result.current.noteChange());
+    },
+    complete: () => act(() => result.current.send(COMPLETE, () => true).catch(() => {})),
+  };
+}
+
+const DONE = { Id10013: 'yes', interview_outcome: 'completed', Id10481: '2026-01-05T10:00:00.000Z' };
+
+test('what is changed after a lost reply is sent with the next completion', async () => {
+  const { server, shown, revision, answer, complete } = openRevision(DONE);
+  act(() => revision.current.chooseReason('more_information'));
+  server.losesReply = true;
+  answer({ age_adult: 88 });
+  await complete();
+  server.losesReply = false;
+  answer({ age_adult: 68, Id10481: 'stamped anew' });
+  await complete();
+  expect(shown).toEqual({ error: '', finished: true });
+  expect(server.sent.map(({ answers }) => answers)).toEqual([88, 88, 68].map((age_adult) => ({ ...DONE, age_adult })));
+});
+
+test('a finished interview that was received after all is not finished a second time', async () => {
+  const { server, shown, revision, answer, complete } = openRevision({ interview_outcome: 'partially_completed' });
+  act(() => revision.current.chooseReason('finish_partial'));
+  server.losesReply = true;
+  answer(DONE);
+  await complete();
+  server.losesReply = false;
+  answer({ Id10481: 'stamped anew' });
+  await complete();
+  expect([shown.finished, server.sent]).toEqual([true, Array(2).fill({ reason: 'finish_partial', answers: DONE })]);
+});
+
+test('answers that are changed while the revision is on its way are called unsaved', async () => {
+  const { server, shown, revision, answer, complete } = openRevision(DONE);
+  act(() => revision.current.chooseReason('more_information'));
+  server.onRequest = () => answer({ age_adult: 68 });
+  await complete();
+  expect(shown).toEqual({ error: expect.stringMatching(/^This revision has unsaved changes/), finished: false });
+});
