@@ -2,6 +2,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { type ReactNode, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { filesOnServer } from '../../interview/revision/revisionRules';
 import { Button } from '../../kit/phone/phoneControls';
 import { Notice } from '../../kit/phone/phoneLists';
 import { Row } from '../../kit/phone/ui';
@@ -112,7 +113,7 @@ function Interview(props: InterviewProps) {
             prefill={detail.draft.death_id || !server ? detail.prefill : undefined}
             uniqueId={detail.draft.unique_id}
             locationLabel={props.interview.location}
-            saveStatus={server && savedStatusText(saving.saved)}
+            saveStatus={server ? savedStatusText(saving.saved) : revision.isChanged ? t('saveStateUnsaved') : undefined}
             answers={summary}
             onBack={saving.leaveToCollection}
           />
@@ -140,12 +141,21 @@ function Interview(props: InterviewProps) {
 }
 
 function Questionnaire({ interview, page }: { interview: OpenInterview; page: ReturnType<typeof useInterview> }) {
-  const { detail, draftId, runtime, store } = interview;
-  const { attachments, language, restored, saving } = page;
+  const { detail, draftId, runtime, server, store } = interview;
+  const { attachments, language, restored, revision, saving } = page;
   const theme = useWhoFormTheme();
   const packRevision = useFormPackRevision();
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
-  const uiTranslations = useMemo(() => interviewUiTranslations(runtime), [runtime, packRevision]);
+  const uiTranslations = useMemo(() => {
+    // The form's store holds a revision in memory only.
+    const draftSaved = revision.isChanged ? t('revisionUnsavedWarning') : '';
+    return interviewUiTranslations(runtime, server ? {} : { draftSaved, draftId: draftSaved });
+  }, [runtime, packRevision, server, revision.isChanged]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: its text changes with the language
+  const files = useMemo(
+    () => (server ? attachments.platform : filesOnServer()),
+    [server, attachments.platform, language.locale],
+  );
   // Until it has read its draft the form looks like an empty interview, and saves nothing that is typed into it.
   const isReady = restored !== undefined && restored !== 'error';
   return (
@@ -168,7 +178,7 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
           draftStore={store}
           autoSaveDraftIntervalMs={saving.sessionEnded || saving.saveHeld ? false : undefined}
           lockedQuestionNames={detail.prefill?.lockedQuestionNames}
-          platform={attachments.platform}
+          platform={files}
           {...page.formProps}
         />
       </div>

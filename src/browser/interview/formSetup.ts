@@ -32,12 +32,13 @@ export const bandClearanceCss = (top: number): string => `
 ${FORM} { --rud-2022-web-sticky-top: ${top}px; }
 ${FORM} * { scroll-margin-block: ${top}px 80px; }`;
 
-export function interviewUiTranslations(core: WhoRuntime) {
+/** `own` replaces some of the form's texts in every language. */
+export function interviewUiTranslations(core: WhoRuntime, own: Record<string, string> = {}) {
   const tables = {
     en: {},
     ...formUiTranslations(core.WHO_VA_BUILT_IN_UI_TRANSLATIONS, core.ENGLISH_UI_MESSAGE_TEMPLATES),
   };
   return Object.fromEntries(
-    Object.entries(tables).map(([locale, table]) => [locale, { ...table, moreSectionsNote: '' }]),
+    Object.entries(tables).map(([locale, table]) => [locale, { ...table, moreSectionsNote: '', ...own }]),
   );
 }

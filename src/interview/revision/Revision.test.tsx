@@ -63,6 +63,17 @@ test('a revision is queued only after its answers were saved, and keeps the day 
   expect(JSON.parse(phone.interviewOf(submitted).answers_json)).toMatchObject({ ...before, Id10018: 'Misal' });
 });
 
+test('a recording is called safe on the server', async () => {
+  const { draft_id, answers_json } = phone.interviewOf(submitted);
+  const Id10476_audio = { id: 'a', uri: 'vir-ur-attachment:a', name: 'a.wav', mimeType: 'audio/wav' };
+  const draft = phone.server.state.drafts.get(draft_id);
+  Object.assign(draft ?? {}, { answers_json: JSON.stringify({ ...JSON.parse(answers_json), Id10476_audio }) });
+  Object.assign(draft?.form ?? {}, { currentSection: 'narrat' });
+  open(submitted);
+  await screen.findByText('Saved on server');
+  expect(screen.queryByText(/could not be loaded/)).toBeNull();
+});
+
 test('a partial interview that stays partial cannot be reported as finished', async () => {
   open(stuck);
   await press('Finish a partially completed interview');

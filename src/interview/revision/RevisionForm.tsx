@@ -19,6 +19,7 @@ import { formUiTranslations, useFormPackRevision } from '../../server/uiPacks';
 import { type FormMenuItem, FormTopBar, type SaveState } from '../FormTopBar';
 import type { DisplayInstrument } from '../loading/useDisplayInstrument';
 import { isPartialOutcome } from './revisionReasons';
+import { filesOnServer } from './revisionRules';
 import type { RevisionFormHandle } from './useRevisionForm';
 
 /** Of the form's own bar at the bottom. */
@@ -45,7 +46,7 @@ interface RevisionFormProps {
   children?: ReactNode;
 }
 
-/** The questionnaire of a submitted interview. It gets no platform services: a revision sends answers, never files. */
+/** The questionnaire of a submitted interview. */
 export function RevisionForm(props: RevisionFormProps) {
   const { form, title, name, draftId, display, lockedQuestionNames, busy, onComplete } = props;
   const { controller, session } = form;
@@ -59,6 +60,7 @@ export function RevisionForm(props: RevisionFormProps) {
     () => formUiTranslations(WHO_VA_BUILT_IN_UI_TRANSLATIONS, ENGLISH_UI_MESSAGE_TEMPLATES),
     [packRevision],
   );
+  const [platform] = useState(filesOnServer);
   const [problemCount, setProblemCount] = useState(0);
   const [isFinishing, setFinishing] = useState(false);
 
@@ -95,6 +97,7 @@ export function RevisionForm(props: RevisionFormProps) {
             locale={display.locale}
             uiTranslations={uiTranslations}
             showEnglish={display.locale !== 'en'}
+            platform={platform}
             draftId={draftId}
             draftStore={props.store}
             initialData={props.initialData}
