@@ -22,15 +22,16 @@ function screenOf<Props>(load: ScreenLoader<Props>): ComponentType<Props> {
 
 export function DeferredScreen<Props extends object>({ load, props }: { load: ScreenLoader<Props>; props: Props }) {
   // Texts are looked up while rendering, so a change of language has to render the whole page again.
-  useAppState();
+  const { sessionGeneration } = useAppState();
   const [attempt, setAttempt] = useState(0);
   const Page = screenOf(load);
   const retry = () => {
     screens.delete(load);
     setAttempt(attempt + 1);
   };
+  // "Back" can bring a page out of the browser's cache for another user: nothing of the last one may stay on it.
   return (
-    <DownloadBoundary key={attempt} onRetry={retry}>
+    <DownloadBoundary key={`${sessionGeneration}:${attempt}`} onRetry={retry}>
       <Suspense fallback={<LoadingScreen />}>
         <Page {...props} />
       </Suspense>
