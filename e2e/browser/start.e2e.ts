@@ -19,13 +19,19 @@ test('a bookmarked page is reached through the sign-in, and signing out closes i
   await expect(page.getByRole('button', { name: /sign in/i })).toBeVisible();
 });
 
-test('after the sign-in has ended, a list leads to a new one and a restored page shows no names', async ({ page }) => {
+test('after the sign-in has ended, every page leads to a new one and a restored page shows no names', async ({
+  page,
+}) => {
   await signIn(page, PRACTICE.interviewer, '/collection');
   await page.getByRole('tablist').waitFor();
   await page.context().clearCookies();
   await press(page, 'Refresh');
-  await press(page, 'Continue to sign in');
-  await expect(page).toHaveURL('/vaauth/valogin?next=%2Fapp%2Fcollection');
+  const [other] = await Promise.all([page.context().waitForEvent('page'), press(page, 'Sign in again')]);
+  await expect(other).toHaveURL('/vaauth/valogin?next=%2Fapp%2F');
+  await signIn(other, PRACTICE.interviewer);
+  // The test browser's pages never lose the focus.
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect(page.getByTestId('signed-out-notice')).toBeHidden();
 
   await signIn(page, PRACTICE.interviewer, '/collection');
   await page.getByRole('tablist').waitFor();

@@ -1,5 +1,6 @@
 import { t } from '../language/i18n';
 import { ApiError, OfflineError, SessionRevokedError } from '../model/errors';
+import { build, resetBuild } from '../platform/build.node';
 import { pendingErrors, resetErrorLog } from '../server/errorLog';
 import { errorKeyFor, errorText, revisionOpenKey, revisionRefusalKey } from './errorText';
 
@@ -11,6 +12,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
   resetErrorLog();
+  resetBuild();
 });
 
 test.each([
@@ -37,6 +39,12 @@ test.each([
   expect(text).toMatch(REF);
   expect(text.startsWith(`${t('errGeneric')}\nRef: ${description} · `)).toBe(true);
   expect(pendingErrors().map(({ what }) => what)).toEqual([description]);
+});
+
+test('in a browser a 401 is an ended sign-in, also on the screens that it shares with the phone', () => {
+  build.platform = 'web';
+  expect(errorText(new ApiError(401, 'session_idle'))).toBe(t('serverUnauthorized'));
+  expect(errorText(new ApiError(429))).toBe(t('errRateLimited'));
 });
 
 test('the browser judges by the status first', () => {

@@ -9,6 +9,7 @@ import {
   SignInRequiredError,
 } from '../model/errors';
 import { APP_VERSION } from '../platform/appVersion';
+import { platformName } from '../platform/build';
 import { ErrorCode } from '../server/errorCodes';
 import { describeError, recordError } from '../server/errorLog';
 
@@ -110,6 +111,9 @@ function keyOf(error: unknown): ErrorKey {
   if (error instanceof AccountStoreCollisionError) return explained('accountStoreCollision');
   if (error instanceof NotInSlotError) return explained('errSlotChanged');
   if (error instanceof Error && error.message === 'workspace_stale') return explained('workspaceStale');
+  // Only on the phone can it mean a wrong password; a browser signs in on the server's own page.
+  if (error instanceof ApiError && error.status === 401 && platformName() === 'web')
+    return explained('serverUnauthorized');
   if (error instanceof ApiError) return errorKeyFor({ code: error.code, status: error.status, platform: 'phone' });
   return isUnanswered(error) ? explained('errNetwork') : unexplained('errGeneric');
 }

@@ -15,7 +15,6 @@ import { allowsRegistration, deathListContext, projectOptionsOf } from '../death
 import { intakeHref } from '../deaths/intakeRoutes';
 import type { DeathCaseList } from '../deaths/useDeathCases';
 import { useAppState } from '../session/appState';
-import { LoadError } from '../shell/LoadError';
 import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { CollectionBanners } from './CollectionBanners';
@@ -117,7 +116,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
           />
         )}
       </CaseToolbar>
-      <LoadError text={error} />
+      <ErrorLine>{error}</ErrorLine>
       {loading && <Note>{t('loading')}</Note>}
       {showsTabs && (
         <>

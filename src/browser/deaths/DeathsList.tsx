@@ -14,8 +14,7 @@ import { Row } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { useAppState } from '../session/appState';
-import { LoadError } from '../shell/LoadError';
-import { Note } from '../shell/pageParts';
+import { ErrorLine, Note } from '../shell/pageParts';
 import { DeathCard } from './DeathCard';
 import {
   type CaseListRow,
@@ -143,7 +142,7 @@ export function DeathsList({ list, headerAction, showProject = true }: DeathsLis
           }}
         />
       )}
-      <LoadError text={message} />
+      <ErrorLine>{message}</ErrorLine>
       {nextCursor && isFiltering(filters) && (
         <Note>{t('filteringLoadedCases', { shown: shown.length, loaded: cases.length })}</Note>
       )}

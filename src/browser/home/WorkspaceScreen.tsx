@@ -17,7 +17,6 @@ import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner'
 import { useAppState } from '../session/appState';
 import { loadBrowserSession } from '../session/browserSession';
 import { deferred } from '../shell/DeferredScreen';
-import { LoadError } from '../shell/LoadError';
 import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { Home } from './Home';
@@ -77,8 +76,8 @@ export function WorkspaceScreen({ forcedMode, training = false }: WorkspaceScree
     const failure = error?.text ?? (session === null ? t('serverUnauthorized') : '');
     return (
       <WebShell title={t('workspaceTitle')}>
-        {failure ? <LoadError text={failure} /> : <Note>{t('loading')}</Note>}
-        {error && (
+        {failure ? <ErrorLine>{failure}</ErrorLine> : <Note>{t('loading')}</Note>}
+        {failure && (
           <Row>
             <Button label={t('retry')} onPress={reload} />
           </Row>

@@ -13,6 +13,7 @@ import { Row, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import type { InterviewAttachments } from '../attachments/useInterviewAttachments';
 import { Headline, Note } from '../shell/pageParts';
+import { OwnSignInPrompt } from '../shell/SessionNotice';
 import { draftChangeText } from './interviewTexts';
 import type { DraftConsent } from './useDraftConsent';
 import type { DraftSaving } from './useDraftSaving';
@@ -44,6 +45,7 @@ export function SavePrompt({ saving, loginUrl }: { saving: DraftSaving; loginUrl
   if (saving.sessionEnded) {
     return (
       <Prompt testID="session-ended-prompt" text={t('sessionEndedKept')}>
+        <OwnSignInPrompt />
         <Button size="sm" label={t('signInAgainAction')} onPress={() => window.open(loginUrl, '_blank', 'noopener')} />
         <Button size="sm" kind="secondary" label={t('sessionEndedResume')} loading={busy} onPress={saving.resume} />
       </Prompt>

@@ -14,6 +14,7 @@ import { AppStateProvider } from '../session/AppStateProvider';
 import { useAppState } from '../session/appState';
 import { LeaveDialog } from './LeaveDialog';
 import { useActiveTab } from './NavigationMenu';
+import { SessionNotice } from './SessionNotice';
 
 /** Holds every page of the browser front end. */
 export function BrowserLayout() {
@@ -27,6 +28,7 @@ export function BrowserLayout() {
     <SafeAreaProvider>
       <AppStateProvider>
         <ToastProvider>
+          <SessionNotice />
           <Pages />
           <LeaveDialog />
           {outdatedBrowser() && (

@@ -5,8 +5,7 @@ import { Row, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import { openServerPage } from '../../shell/roles';
 import { useAppState } from '../session/appState';
-import { LoadError } from '../shell/LoadError';
-import { Headline, Note } from '../shell/pageParts';
+import { ErrorLine, Headline, Note } from '../shell/pageParts';
 import { WebShell, type WebShellProps } from '../shell/WebShell';
 import { coderSlotOf, type TrainingArea, type TrainingMe, trainsAs, useTrainingMe } from './useTrainingMe';
 
@@ -38,7 +37,7 @@ export function TrainingChecklistView({ area, me, error }: ChecklistProps) {
     <View style={useUiStyles().card}>
       <Headline>{t('trainingChecklist')}</Headline>
       <Note>{t('trainingOnlyHere')}</Note>
-      <LoadError text={error} />
+      <ErrorLine>{error}</ErrorLine>
       {stepsOf(area, me).map((key) => (
         <BulletItem key={key}>{t(key)}</BulletItem>
       ))}

@@ -7,7 +7,6 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { startTraining, TRAINING_ROUTES } from '../../server/training';
 import { useAppState } from '../session/appState';
-import { LoadError } from '../shell/LoadError';
 import { ErrorLine, Headline, Note, Paragraph } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { CoderSlot } from './TrainingChecklist';
@@ -71,7 +70,7 @@ export function TrainingOverviewScreen() {
   const styles = useUiStyles();
   return (
     <WebShell title={t('trainingTitle')}>
-      <LoadError text={error} />
+      <ErrorLine>{error}</ErrorLine>
       {!me && !error && <Note>{t('loading')}</Note>}
       {me?.participations.length === 0 && <Paragraph>{t('trainingNone')}</Paragraph>}
       {me && me.participations.length > 0 && (

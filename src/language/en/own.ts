@@ -29,4 +29,5 @@ export const ownTexts = {
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',
+  browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
 } as const satisfies Texts;

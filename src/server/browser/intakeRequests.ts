@@ -91,7 +91,7 @@ export async function fetchClientBootstrap({ background }: { background?: boolea
   } catch (error) {
     if (!(error instanceof ApiError)) throw error;
     const { status, code, csrf } = error;
-    if (code === ErrorCode.UNAUTHORIZED) return { authenticated: false, loginUrl: LOGIN };
+    if (status === 401 || code === ErrorCode.UNAUTHORIZED) return { authenticated: false, loginUrl: LOGIN };
     if (status !== 403 || code !== ErrorCode.TERMS_REQUIRED) throw error;
     return { authenticated: false, loginUrl: PASSWORD_CHANGE, actionCode: code, ...(csrf && { csrf }) };
   }

@@ -36,8 +36,10 @@ test('the first request tells who is signed in or where to sign in', async () =>
     authenticated: true,
     bootstrap: { user: { name: 'Asha' }, csrf: { token: 'fresh' }, capabilities: { reviewing: true, intake: false } },
   });
-  serve({ code: 'unauthorized' }, 401);
-  expect(await fetchClientBootstrap()).toEqual({ authenticated: false, loginUrl: '/vaauth/valogin?next=%2Fapp%2F' });
+  for (const code of ['unauthorized', 'session_expired', 'session_idle', 'session_revoked']) {
+    serve({ code }, 401);
+    expect(await fetchClientBootstrap()).toEqual({ authenticated: false, loginUrl: '/vaauth/valogin?next=%2Fapp%2F' });
+  }
   serve({ code: 'terms_required' }, 403, { 'X-CSRFToken': 'fresh' });
   expect(await fetchClientBootstrap()).toMatchObject({ actionCode: 'terms_required', csrf: { token: 'fresh' } });
   serve(ACCESS);

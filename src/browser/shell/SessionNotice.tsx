@@ -1,0 +1,62 @@
+/** Stands above every page once its user is signed out. The sign-in opens in a new tab, so what was typed here stays. */
+import { useEffect } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { Button } from '../../kit/phone/phoneControls';
+import { Notice } from '../../kit/phone/phoneLists';
+import { Row } from '../../kit/phone/ui';
+import { spacing, useTheme } from '../../kit/theme/theme';
+import { t } from '../../language/i18n';
+import { createStore, useStore } from '../../lib/createStore';
+import { getAccessSummary } from '../../server/browser/intakeRequests';
+import { sessionEnded } from '../../server/clientSession';
+import { useAppState } from '../session/appState';
+
+const ownPrompts = createStore(0);
+
+/** For a page that offers the sign-in itself for as long as it renders this. */
+export function OwnSignInPrompt() {
+  useEffect(() => {
+    ownPrompts.set(ownPrompts.get() + 1);
+    return () => ownPrompts.set(ownPrompts.get() - 1);
+  }, []);
+  return null;
+}
+
+export function SessionNotice() {
+  const { bootstrap } = useAppState();
+  const hasEnded = useStore(sessionEnded);
+  const hasOwnPrompt = useStore(ownPrompts) > 0;
+  return hasEnded && bootstrap && !hasOwnPrompt ? <SignInAgain loginUrl={bootstrap.links.login} /> : null;
+}
+
+/** The reply tells whether the same user is signed in again, which takes the notice away. */
+const lookAgain = () => void getAccessSummary().catch(() => {});
+
+function SignInAgain({ loginUrl }: { loginUrl: string }) {
+  const { ui } = useTheme();
+  useEffect(() => {
+    window.addEventListener('focus', lookAgain);
+    return () => window.removeEventListener('focus', lookAgain);
+  }, []);
+  return (
+    <View style={[sheet.strip, { backgroundColor: ui.page }]}>
+      <Notice
+        tone="warning"
+        testID="signed-out-notice"
+        action={
+          <Row>
+            <Button
+              size="sm"
+              label={t('signInAgainAction')}
+              onPress={() => window.open(loginUrl, '_blank', 'noopener')}
+            />
+          </Row>
+        }
+      >
+        {t('browserSignedOut')}
+      </Notice>
+    </View>
+  );
+}
+
+const sheet = StyleSheet.create({ strip: { padding: spacing.xs } });
