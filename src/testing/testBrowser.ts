@@ -26,8 +26,8 @@ export function memoryBacking(): Backing {
 }
 
 /** Everything is given back when the test ends. */
-export async function openTestBrowser(person: { email: string } = PRACTICE.interviewer) {
-  const server = createPracticeServer({ deaths: 0, now: () => Date.now() });
+export async function openTestBrowser(person: { email: string } = PRACTICE.interviewer, deaths = 0) {
+  const server = createPracticeServer({ deaths, now: () => Date.now() });
   const kept = new Map<string, string>();
   const events = new EventTarget();
   let cookie = '';

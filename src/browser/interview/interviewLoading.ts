@@ -2,7 +2,7 @@
 import type { InstrumentDefinition } from '@corvelle/quellform/browser';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { formTagExtensions, type ResolvedDefinition } from '../../definitions/formDefinitionRuntime';
-import { initialDataFromPrefill, missingPrefill } from '../../interview/loading/prefill';
+import { missingPrefill } from '../../interview/loading/prefill';
 import { applyTranslations } from '../../interview/loading/translations';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import { questionnaireDefault } from '../../language/i18n';
@@ -11,6 +11,7 @@ import type { LastChange } from '../../model/access';
 import { type DraftEnvelope, withDefinitionPin } from '../../model/draft';
 import { ApiError, type CsrfContext } from '../../model/errors';
 import { type ClientBootstrap, getInstrumentTranslations, getIntakeContext } from '../../server/browser/intakeRequests';
+import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { readWebRecall, withInterviewerRecall } from '../../store/drafts/interviewerRecall';
 import type { BrowserAppState } from '../session/appState';
 import type { WhoRuntime } from '../whoRuntimeLoader';
@@ -164,9 +165,12 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
   const displayed = await step(translatedResolvedInstrument(resolved, locale, options, csrf));
   await step(services.chooseUiLocale(locale));
 
+  const answers = envelope.data ?? {};
+  const prefilled = missingPrefill(detail.prefill, answers);
+  const isBegun = holdsMoreThanRefusal(answers);
   const initialData = revision
-    ? { ...missingPrefill(detail.prefill, revision.envelope.data), ...envelope.data }
-    : withInterviewerRecall(initialDataFromPrefill(detail.prefill), readWebRecall(user.user_id), user.name);
+    ? { ...prefilled, ...answers }
+    : withInterviewerRecall(prefilled, isBegun ? null : readWebRecall(user.user_id), isBegun ? null : user.name);
   const started = Boolean(draft.current_section || envelope.currentSection);
   const hasWelcome = !revision && !started && options.enabled_extensions?.includes('intake_screen');
   const saveState = createSaveState(detail, started);
@@ -217,7 +221,7 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
     /** The same store, except in a revision. */
     server,
     saveState,
-    answers: { ...initialData, ...envelope.data },
+    answers: { ...initialData, ...answers },
     welcomeNote: hasWelcome ? (options.intake_note ?? '').trim() : '',
     location: locationLabel(detail, intake, bootstrap.access),
   };

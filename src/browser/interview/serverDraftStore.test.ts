@@ -226,18 +226,23 @@ test('a refusal waits for its confirmation, then leaves nothing else and cannot 
   expect([(await open()).store.overtakenAnswers(), browser.kept.size]).toEqual([undefined, 0]);
 });
 
-test('pinning a draft at load keeps the initial and the kept answers for the second load', async () => {
+test.each([
+  ['initial', { name: 'Ramesh' }],
+  // Without the name, which was cleared.
+  ['kept', { age: 61 }],
+])('pinning a draft at load keeps the %s answers for the second load', async (kind, expected) => {
   const { open, record, refuse, id } = await start();
   const definitionPin = readDefinitionPin((await open()).loaded);
   record.saved_by = 'a phone';
-  refuse(401);
-  await expect((await open()).write({ age: 61 })).rejects.toThrow();
-
+  if (kind === 'kept') {
+    refuse(401);
+    await expect((await open()).write({ age: 61 })).rejects.toThrow();
+  }
   const onSaveAcknowledged = vi.fn();
   const initial = { initialData: { name: 'Ramesh' }, initialDataVersion: record.updated_at };
   const { store, loaded } = await open({ definitionPin, onSaveAcknowledged, ...initial });
   expect(readDefinitionPin(record.form)).toEqual(definitionPin);
-  expect([loaded.data, (await store.load(id)).data]).toEqual(Array(2).fill({ name: 'Ramesh', age: 61 }));
+  expect([loaded.data, (await store.load(id)).data]).toEqual(Array(2).fill(expected));
   expect(onSaveAcknowledged).not.toHaveBeenCalled();
 });
 

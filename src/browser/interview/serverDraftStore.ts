@@ -182,7 +182,7 @@ export class ServerDraftStore {
     const { identity, initialData, sectionOf } = this.options;
     const answers = envelope.data ?? {};
     const kept = this.judgeKeptDraft(draftId, updatedAt, answers, reply.last_change);
-    const initial = (this.initialDataVersion ?? updatedAt) === updatedAt ? initialData : undefined;
+    const initial = !kept && (this.initialDataVersion ?? updatedAt) === updatedAt ? initialData : undefined;
     const loaded = withDefinitionPin(
       {
         ...envelope,
@@ -212,11 +212,13 @@ export class ServerDraftStore {
       if (initial && this.initialDataVersion) this.initialDataVersion = this.serverUpdatedAt;
       if (kept) this.keep({ id: draftId, data: kept });
     }
-    const currentSection = loaded.currentSection || identity.firstSection;
-    // Kept answers are the whole form's: a question that they lack was cleared, and the server's answer must not return.
+    // An interview that a refusal has emptied starts over.
+    const isBegun = kept !== undefined || holdsMoreThanRefusal(answers);
+    const currentSection = (isBegun && loaded.currentSection) || identity.firstSection;
+    // Kept answers are the whole form's: a question that they lack was cleared, and no older answer must return.
     const latest = kept ? { ...splitBySection(answers, sectionOf).get(OTHER_SECTION), ...kept } : answers;
     const data = { ...initial, ...latest };
-    this.untouched = !kept && holdsMoreThanRefusal(answers) ? serialise(data) : undefined;
+    this.untouched = !kept && isBegun ? serialise(data) : undefined;
     return { ...loaded, currentSection, data };
   }
 

@@ -1,0 +1,54 @@
+import { PRACTICE } from '../../../practice-server/accounts';
+import { openTestBrowser } from '../../testing/testBrowser';
+import type { WhoRuntime } from '../whoRuntimeLoader';
+import type { OpeningParams } from './draftOpening';
+import { loadInterview } from './interviewLoading';
+
+/** A browser that opens interviews as their page does. */
+async function interviewer() {
+  const browser = await openTestBrowser(PRACTICE.interviewer, 20);
+  const [surface, who2022] = await Promise.all([
+    import('@corvelle/quellform/surface'),
+    import('@corvelle/quellform/who2022'),
+  ]);
+  const open = async (params: OpeningParams) => {
+    const interview = await loadInterview({
+      runtime: { ...surface, ...who2022 } as unknown as WhoRuntime,
+      bootstrap: browser.bootstrap,
+      services: {
+        chooseUiLocale: async () => {},
+        definitionCache: { get: async () => null, put: async () => {} },
+        hasServedDefinition: () => false,
+        markServedDefinition: async () => {},
+      },
+      params,
+      isCurrent: () => true,
+      onDraftId: () => {},
+    });
+    const { server, draftId } = interview;
+    if (!server) throw new Error('a revision');
+    onTestFinished(() => server.dispose());
+    // The form reads the draft once more.
+    return { ...interview, server, form: await server.load(draftId) };
+  };
+  return { browser, open };
+}
+
+test('a prefilled answer that was cleared stays cleared, until a refusal has emptied the interview', async () => {
+  const { browser, open } = await interviewer();
+  const { deaths, drafts } = browser.server.state;
+  const death = [...deaths.values()].find(({ state }) => state === 'registered');
+  const { draftId, server, form } = await open({ deathId: death?.death_id });
+  expect(form.data).toMatchObject({ Id10002: 'veryl', Id10010: 'Asha Namuna', Id10018: 'Namuna' });
+
+  // The mortality level is locked: nobody can have cleared it.
+  const { Id10002: _, Id10018: __, ...others } = form.data;
+  server.save({ ...form, currentSection: 'review', data: { ...others, Id10013: 'yes' } }).catch(() => {});
+  await server.flush();
+  const { form: reopened } = await open({ draftId });
+  expect(reopened).toMatchObject({ currentSection: 'review', data: { ...others, Id10002: 'veryl' } });
+  expect(reopened.data).not.toHaveProperty('Id10018');
+
+  Object.assign(drafts.get(draftId) ?? {}, { answers_json: '{"Id10013":"yes"}' });
+  expect((await open({ draftId })).form).toMatchObject({ currentSection: 'Interviewer', data: form.data });
+});
