@@ -53,6 +53,7 @@ export const officeInterviewTexts = {
   revisionReasonMessageFinishPartial: 'Use when completing an interview that was left partially completed or respondent unavailable.',
   revisionConsentRequired: 'Answer the consent question before completing this interview.',
   revisionSaved: 'Revision saved.',
+  revisionNoCodingChange: 'Revision saved. The coding answers did not change.',
   revisionLocked: 'This interview is locked. Ask the coder to send it back for revision.',
   revisionUnavailable: 'This submitted interview is unavailable or has been superseded.',
   revisionCaseConflict: 'The case status no longer allows this interview outcome to change.',

@@ -53,6 +53,7 @@ export const officeInterviewTexts: Translated<typeof English> = {
   revisionReasonMessageFinishPartial: 'जब ऐसा इंटरव्यू पूरा करना हो जो अधूरा रह गया था या जिसमें जानकारी देने वाले नहीं मिले थे।',
   revisionConsentRequired: 'यह इंटरव्यू पूरा करने से पहले सहमति के सवाल का जवाब दें।',
   revisionSaved: 'सुधार सेव हो गया।',
+  revisionNoCodingChange: 'सेव हो गया। कोडिंग पर असर डालने वाला कुछ नहीं बदला।',
   revisionLocked: 'यह इंटरव्यू लॉक है। कोडर से कहें कि इसे सुधार के लिए वापस भेजें।',
   revisionUnavailable: 'यह जमा इंटरव्यू उपलब्ध नहीं है, या इसकी जगह नया इंटरव्यू आ चुका है।',
   revisionCaseConflict: 'केस की स्थिति के कारण अब इस इंटरव्यू का नतीजा नहीं बदला जा सकता।',
