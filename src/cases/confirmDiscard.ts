@@ -2,8 +2,8 @@ import { t } from '../language/i18n';
 import { showAlert } from '../platform/dialogs';
 
 /** A registration is gone for good once it is discarded, so the user is asked first. */
-export function confirmDiscard(discard: () => void): void {
-  showAlert(t('discard'), t('registrationDiscardConfirm'), [
+export function confirmDiscard(discard: () => void, question = t('registrationDiscardConfirm')): void {
+  showAlert(t('discard'), question, [
     { text: t('cancel'), style: 'cancel' },
     { text: t('discard'), style: 'destructive', onPress: discard },
   ]);

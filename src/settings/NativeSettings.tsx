@@ -28,7 +28,7 @@ function DataSection({ settings: { account, unlocked } }: SectionProps) {
     <Card
       grouped
       label={t(standaloneData ? 'standaloneDataSection' : 'settingsBackup')}
-      footer={standaloneData ? undefined : t('dataBackupUnsentNote')}
+      footer={standaloneData ? undefined : `${t('dataBackupUnsentNote')} ${t('dataBackupLeavesOut')}`}
     >
       <DataActions db={backupDb} userId={backupUserId} exportAllowed={standaloneData} />
     </Card>

@@ -12,6 +12,7 @@ import { dayText } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import { sexLabel } from '../../language/sexLabel';
 import type { CaseAction, CaseDetail, RegistrationRecord } from '../../model/cases';
+import { ErrorCode } from '../../server/errorCodes';
 import { CONTACT_OUTCOMES } from '../../store/cases/caseActions';
 import { deathFix, deathPhoneUrl } from '../../store/cases/deathActions';
 import { localToday } from '../../store/cases/registrationRules';
@@ -152,23 +153,32 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
   const isHeld = state === 'needs_edit';
   /** Without its registration it would never be sent. */
   const holdsInterview = Boolean(shown.draft && !shown.draft.death_id);
+  /** The server has an interview of the death, and takes no other. */
+  const isTooLate = isHeld && shown.refusal?.code === ErrorCode.CASE_COMPLETED;
+  const reason = isHeld && !isTooLate && shown.refusal?.message;
   const phones = [fields.informant_phone, fields.informant_phone_2];
   return (
     <Card>
       <QueueState isHeld={isHeld} />
-      {isHeld && shown.refusal !== '' && <ErrorText text={t('refusalNotAccepted', { reason: shown.refusal })} />}
+      {isTooLate && <ErrorText text={t('registrationTooLate')} />}
+      {reason && <ErrorText text={t('refusalNotAccepted', { reason })} />}
       <Row>
         <Button kind="secondary" label={t('editRegistration')} onPress={view.editRegistration} />
-        {isHeld && !holdsInterview && (
+        {isHeld && (isTooLate || !holdsInterview) && (
           <Button
             kind="danger"
             label={t('discard')}
             disabled={busy}
-            onPress={() => confirmDiscard(() => void actions.discardThisRegistration())}
+            onPress={() =>
+              confirmDiscard(
+                () => void actions.discardThisRegistration(isTooLate),
+                holdsInterview ? t('registrationInterviewDiscard') : undefined,
+              )
+            }
           />
         )}
       </Row>
-      {isHeld && holdsInterview && <Notice>{t('registrationHoldsInterview')}</Notice>}
+      {isHeld && holdsInterview && !isTooLate && <Notice>{t('registrationHoldsInterview')}</Notice>}
       <Text {...heading(2)} style={styles.headline}>
         {t('contactDetailsHeading')}
       </Text>

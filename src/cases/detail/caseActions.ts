@@ -82,11 +82,11 @@ export function useCaseActions(host: CaseActionHost) {
         if (isCurrent()) await load(db, isCurrent);
       });
     },
-    async discardThisRegistration(): Promise<void> {
+    async discardThisRegistration(withInterviews: boolean): Promise<void> {
       const { clientDeathId } = route;
       if (!db || !clientDeathId) return;
       await act(async (isCurrent) => {
-        await discardRegistration(db, clientDeathId);
+        await discardRegistration(db, clientDeathId, withInterviews);
         if (isCurrent()) host.leave();
       });
     },

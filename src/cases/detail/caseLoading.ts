@@ -8,7 +8,7 @@ import { listActions } from '../../store/cases/caseActions';
 import { getCase } from '../../store/cases/cases';
 import { caseOfRegistration, getRegistration } from '../../store/cases/registrations';
 import { draftForCase } from '../../store/drafts/draftLists';
-import { sendRefusal } from '../../store/sendErrors';
+import { type SendErrorNote, sendRefusal } from '../../store/sendErrors';
 import { reconcileCaseDraft } from '../../sync/drafts/draftSync';
 import { fetchSubmittedRevisions } from '../../sync/drafts/revisions';
 import { fetchCaseDetail } from '../../sync/reference/caseList';
@@ -19,7 +19,8 @@ import type { CaseRoute } from './caseActions';
 
 export interface LoadedCase extends CaseRecords {
   actions: CaseAction[];
-  refusal: string;
+  /** Why the server did not take the registration. */
+  refusal?: SendErrorNote | undefined;
   /** The interview was changed on another device too. */
   isConflict: boolean;
   /** The registration is gone: it was sent, and this is its case. */
@@ -92,7 +93,7 @@ export async function loadCase(userId: string, db: StoreHandle, route: CaseRoute
       (action) =>
         (deathId && action.death_id === deathId) || (clientDeathId && action.client_death_id === clientDeathId),
     ),
-    refusal: refusal?.message ?? '',
+    refusal,
     isConflict: conflict,
     sentAs: clientDeathId && !deathId && !registration ? await caseOfRegistration(db, clientDeathId) : undefined,
   };

@@ -1,14 +1,18 @@
-import { act, cleanup, screen } from '@testing-library/react';
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { ApiError } from '../../model/errors';
 import { randomUUID } from '../../platform/crypto';
+import { shown } from '../../platform/dialogs.node';
 import { setSecureItem } from '../../platform/secureStore.node';
 import { saveRegistration, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { deleteUnsentDraft } from '../../store/drafts/draftLifecycle';
+import { countUnsentWork } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
+import { noteSendError } from '../../store/sendErrors';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { openApp } from '../../testing/testApp';
@@ -92,4 +96,19 @@ test('a registration that an interview waits for is not discarded before it', as
   expect(await deleteUnsentDraft(db, 'waiting')).toBe(true);
   act(() => app().dataChanged());
   await screen.findByRole('button', { name: 'Discard' });
+});
+
+test('a registration that came after the interview of another phone goes with its own interview', async () => {
+  const { db, clientDeathId } = await registered();
+  const binding = { projectId: flat.projectId, clientDeathId };
+  await createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding }).save(testDraft('late'));
+  await setRegistrationState(db, clientDeathId, 'needs_edit');
+  await noteSendError(db, clientDeathId, new ApiError(409, 'case_completed'));
+  await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await screen.findByText(/^The server already has this death/);
+  await press('Discard');
+  const question = shown.at(-1);
+  expect(question).toMatchObject({ message: expect.stringContaining('the interview that waits with it') });
+  if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
+  await waitFor(async () => expect(await countUnsentWork(db)).toBe(0));
 });

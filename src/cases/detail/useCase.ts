@@ -24,13 +24,13 @@ interface Shown extends CaseRecords {
   db?: StoreHandle | undefined;
   actions: CaseAction[];
   /** Why the server did not take the registration. */
-  refusal: string;
+  refusal?: LoadedCase['refusal'];
   loaded: boolean;
   /** The registration has become this case meanwhile. */
   sentAs?: LoadedCase['sentAs'];
 }
 
-const nothing = (identity = ''): Shown => ({ identity, actions: [], refusal: '', loaded: false });
+const nothing = (identity = ''): Shown => ({ identity, actions: [], loaded: false });
 
 export function useCase(account: AccountRecord, route: CaseRoute) {
   const { user_id: userId } = account;

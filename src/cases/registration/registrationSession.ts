@@ -7,6 +7,7 @@ import { ApiError } from '../../model/errors';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
+import { ErrorCode } from '../../server/errorCodes';
 import { isBadgeOnly } from '../../store/cases/identifiers';
 import { getRegistration, getRegistrationRefusal } from '../../store/cases/registrations';
 import { getConsentConfig, getRegistrationConsent } from '../../store/consent/consentStore';
@@ -115,7 +116,8 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     fixed = { projectId: project_id, place: { siteId: site_id, orgUnitId: org_unit_id } };
     const isRefused = queued.state === 'needs_edit';
     const identifierErrors = isRefused ? await getRegistrationRefusal(db, clientDeathId) : {};
-    const reason = isRefused ? (await sendRefusal(db, clientDeathId))?.message : undefined;
+    const refusal = isRefused ? await sendRefusal(db, clientDeathId) : undefined;
+    const reason = refusal?.code === ErrorCode.CASE_COMPLETED ? t('registrationTooLate') : refusal?.message;
     change({
       fields,
       location: fixFrom(fields),

@@ -6,6 +6,7 @@ import { t, uiLanguageTag } from '../../language/i18n';
 import { isText } from '../../lib/guards';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
+import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
@@ -188,6 +189,7 @@ function draftItem(
 function registrationItem(record: RegistrationRecord, refusal: SendErrorNote | undefined): InterviewItem {
   const { client_death_id: clientDeathId, fields, created_at } = record;
   const needsEdit = record.state === 'needs_edit';
+  const isTooLate = refusal?.code === ErrorCode.CASE_COMPLETED;
   return {
     key: `registration-${clientDeathId}`,
     kind: 'drafts',
@@ -197,7 +199,7 @@ function registrationItem(record: RegistrationRecord, refusal: SendErrorNote | u
     badge: needsEdit ? { label: t('needsEdit'), tone: 'warning' } : { label: t('pendingSend'), tone: 'neutral' },
     action: fields.refusal_only ? undefined : { type: 'registration', label: t('viewDetails'), clientDeathId },
     timeText: whenText('interviewSaved', created_at),
-    lines: needsEdit ? refusalLines(refusal) : [],
+    lines: !needsEdit ? [] : isTooLate ? [errorLine(t('registrationTooLate'))] : refusalLines(refusal),
     discardable: needsEdit && fields.refusal_only ? clientDeathId : undefined,
     search: [fields.deceased_name],
     updatedAt: created_at,

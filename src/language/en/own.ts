@@ -7,6 +7,7 @@ import type { Texts } from './types';
 export const ownTexts = {
   dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',
   dataBackupCheck: 'This app cannot see whether the file arrived. Check that it is where you meant to save it.',
+  dataBackupLeavesOut: 'Contact attempts, planned visits, revisions and a registration that is not saved yet are left out: sync before you change phones.',
   dataRestoreOlderTitle: 'Take the newer records?',
   dataRestoreOlder: "{count} records in the backup are newer than on this phone. Taking them replaces this phone's version.",
   dataRestoreTake: 'Take the newer ones',
@@ -26,6 +27,8 @@ export const ownTexts = {
   queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
   queuedRefusalAction: 'Yes, record the refusal',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
+  registrationTooLate: 'The server already has this death and a finished interview of it, so this can no longer be sent. You can discard it.',
+  registrationInterviewDiscard: 'Discard this registration and the interview that waits with it? Both will be deleted from this phone.',
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',

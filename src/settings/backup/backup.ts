@@ -17,14 +17,18 @@ import {
   BACKUP_FORMAT,
   BACKUP_VERSION,
   BackupError,
+  DRAFT_META_PREFIXES,
   detach,
-  draftMetaKeys,
   isIntact,
+  metaKeysOf,
   passphraseValid,
+  REGISTRATION_META_PREFIXES,
   readHeader,
 } from './backupFile';
 
-const KEPT_TABLES: readonly string[] = [...BACKED_UP_TABLES, 'backup_info'];
+const KEPT_TABLES: readonly string[] = [...BACKED_UP_TABLES, 'registrations', 'backup_info'];
+const KEPT_META = `${metaKeysOf(DRAFT_META_PREFIXES, 'SELECT id FROM bak.drafts')}
+  UNION ALL ${metaKeysOf(REGISTRATION_META_PREFIXES, 'SELECT client_death_id AS id FROM bak.registrations')}`;
 
 /** Leaves only the work that the server doesn't have, and no trace of the rest in free pages. */
 async function pruneToUnsent(db: StoreHandle): Promise<void> {
@@ -32,7 +36,7 @@ async function pruneToUnsent(db: StoreHandle): Promise<void> {
     "SELECT name FROM bak.sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'",
   );
   for (const { name } of tables) {
-    if (name === 'meta') await db.execAsync(`DELETE FROM bak.meta WHERE key NOT IN (${draftMetaKeys()})`);
+    if (name === 'meta') await db.execAsync(`DELETE FROM bak.meta WHERE key NOT IN (${KEPT_META})`);
     else if (!KEPT_TABLES.includes(name)) await db.execAsync(`DELETE FROM bak.${quoted(name)}`);
   }
   await db.execAsync('VACUUM bak');

@@ -8,6 +8,12 @@ export const MIN_PASSPHRASE_LENGTH = 12;
 
 export const BACKED_UP_TABLES = ['drafts', 'attachments', 'offline_coding', 'consent_records'] as const;
 export const DRAFT_META_PREFIXES: readonly string[] = [META.draftConsent, META.standaloneConsent, META.draftConfig];
+/** A queued registration goes with the consent that was given for it, and with what the server said against it. */
+export const REGISTRATION_META_PREFIXES: readonly string[] = [
+  META.registrationConsent,
+  META.registrationRefusal,
+  META.sendError,
+];
 
 export type BackupErrorCode =
   | 'passphrase_short'
@@ -33,9 +39,9 @@ export class BackupError extends Error {
 
 export const passphraseValid = (passphrase: string): boolean => passphrase.length >= MIN_PASSPHRASE_LENGTH;
 
-/** A subquery for the meta keys that belong to the file's drafts; the filter stands in it once for each prefix. */
-export const draftMetaKeys = (filter = '', prefixes = DRAFT_META_PREFIXES): string =>
-  prefixes.map((prefix) => `SELECT '${prefix}' || id FROM bak.drafts ${filter}`).join(' UNION ALL ');
+/** A subquery for the meta keys that belong to records; `ids`, which selects their ids, stands in it once for each prefix. */
+export const metaKeysOf = (prefixes: readonly string[], ids: string): string =>
+  prefixes.map((prefix) => `SELECT '${prefix}' || id FROM (${ids})`).join(' UNION ALL ');
 
 export const attach = (db: StoreHandle, path: string, passphrase: string) =>
   db.runAsync('ATTACH DATABASE ? AS bak KEY ?', [path, passphrase]);

@@ -4,9 +4,8 @@ import { withDatabaseFile } from '../../platform/database';
 import { quoted } from '../../platform/sqliteCopy';
 import { isStandaloneId, standaloneProjectId } from '../../standalone/project';
 import { runAlone, runInTransaction } from '../../store/db/dbTransaction';
-import { deleteMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { deleteDraft } from '../../store/drafts/draftLifecycle';
+import { deleteDraftForGood } from '../../store/drafts/draftLifecycle';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { removeFile } from '../../store/media/mediaFiles';
 import {
@@ -17,18 +16,19 @@ import {
   BackupError,
   DRAFT_META_PREFIXES,
   detach,
-  draftMetaKeys,
   isIntact,
+  metaKeysOf,
+  REGISTRATION_META_PREFIXES,
   readHeader,
 } from './backupFile';
 
-/** Counted in drafts. */
+/** Counted in drafts and queued registrations. */
 export interface RestoreResult {
   restored: number;
   skipped: number;
 }
 
-type Table = (typeof BACKED_UP_TABLES)[number];
+type Table = (typeof BACKED_UP_TABLES)[number] | 'registrations';
 
 /** Questions about interviews that differ, by the side on which they are newer; what isn't answered yet is asked. */
 export type RestoreAnswers = Partial<Record<'newer_in_file' | 'newer_local', boolean>>;
@@ -36,14 +36,14 @@ export type RestoreAnswers = Partial<Record<'newer_in_file' | 'newer_local', boo
 /** A standalone backup also holds the coder's note, unfinished certificate and grades; it is their only copy. */
 const STANDALONE_META_PREFIXES = [...DRAFT_META_PREFIXES, META.codingNote, META.codingDraft, META.codingQuality];
 
-/** Its parameter is a JSON list of interviews. */
-const LISTED = 'IN (SELECT value FROM json_each(?))';
-const INTERVIEW_COLUMN: Record<Table, string> = {
+/** Its parameter is a JSON list. */
+const LISTED = 'SELECT value AS id FROM json_each(?)';
+const INTERVIEW_COLUMN = {
   drafts: 'id',
   attachments: 'draft_id',
   offline_coding: 'client_draft_id',
   consent_records: 'client_draft_id',
-};
+} as const;
 
 /** Only the store's own column names ever reach a statement. A coding gets a new row id. */
 async function commonColumns(db: StoreHandle, table: Table): Promise<string[]> {
@@ -58,36 +58,67 @@ async function commonColumns(db: StoreHandle, table: Table): Promise<string[]> {
 const idsOf = async (db: StoreHandle, select: string, params: SqlValue[] = []): Promise<string[]> =>
   (await db.getAllAsync<{ id: string }>(select, params)).map(({ id }) => id);
 
-/** Adds what the phone lacks of these interviews; with a project, they move into it. */
-async function copyInterviews(db: StoreHandle, ids: readonly string[], project?: string): Promise<void> {
-  const list = JSON.stringify(ids);
-  for (const table of BACKED_UP_TABLES) {
-    const columns = await commonColumns(db, table);
-    if (columns.length === 0) continue;
-    const moves = project !== undefined && columns.includes('project_id');
-    const values = columns.map((name) => (moves && name === 'project_id' ? '?' : quoted(name)));
-    await db.runAsync(
-      `INSERT OR IGNORE INTO main.${table} (${columns.map(quoted).join(', ')})
-      SELECT ${values.join(', ')} FROM bak.${table} WHERE ${INTERVIEW_COLUMN[table]} ${LISTED}`,
-      moves ? [project, list] : [list],
-    );
-  }
-  const prefixes = project === undefined ? DRAFT_META_PREFIXES : STANDALONE_META_PREFIXES;
-  // An interview ignores settings that name another project, and would lose its extensions and SmartVA options.
-  const value = `CASE WHEN ? IS NOT NULL AND key GLOB '${META.draftConfig}*' AND json_valid(value) THEN json_replace(value, '$.projectId', ?) ELSE value END`;
+/** Adds what the phone lacks. With a project, the rows move into it. */
+async function copyRows(db: StoreHandle, table: Table, column: string, list: string, project?: string): Promise<void> {
+  const columns = await commonColumns(db, table);
+  if (columns.length === 0) return;
+  const moves = project !== undefined && columns.includes('project_id');
+  const values = columns.map((name) => (moves && name === 'project_id' ? '?' : quoted(name)));
   await db.runAsync(
-    `INSERT OR IGNORE INTO main.meta (key, value) SELECT key, ${value} FROM bak.meta
-    WHERE key IN (${draftMetaKeys(`WHERE id ${LISTED}`, prefixes)})`,
-    [project ?? null, project ?? null, ...prefixes.map(() => list)],
+    `INSERT OR IGNORE INTO main.${table} (${columns.map(quoted).join(', ')})
+    SELECT ${values.join(', ')} FROM bak.${table} WHERE ${column} IN (${LISTED})`,
+    moves ? [project, list] : [list],
   );
+}
+
+const copyMetaOf = (db: StoreHandle, prefixes: readonly string[], list: string): Promise<unknown> =>
+  db.runAsync(
+    `INSERT OR IGNORE INTO main.meta (key, value) SELECT key, value FROM bak.meta
+    WHERE key IN (${metaKeysOf(prefixes, LISTED)})`,
+    prefixes.map(() => list),
+  );
+
+async function copyInterviews(db: StoreHandle, list: string, project?: string): Promise<void> {
+  for (const table of BACKED_UP_TABLES) await copyRows(db, table, INTERVIEW_COLUMN[table], list, project);
+}
+
+/**
+ * Deaths that wait to be registered. One that this phone has registered since isn't sent again, or it would undo later
+ * corrections: its interviews go to the case that the server made of it.
+ */
+async function restoreRegistrations(db: StoreHandle): Promise<RestoreResult> {
+  const all = await idsOf(db, 'SELECT client_death_id AS id FROM bak.registrations');
+  const added = await idsOf(
+    db,
+    `SELECT client_death_id AS id FROM bak.registrations
+    WHERE client_death_id NOT IN (SELECT client_death_id FROM main.registrations)
+      AND '${META.registeredCase}' || client_death_id NOT IN (SELECT key FROM main.meta)
+      AND project_id IS NOT NULL AND CASE WHEN json_valid(fields) THEN json_type(fields) END = 'object'`,
+  );
+  const list = JSON.stringify(added);
+  await copyRows(db, 'registrations', 'client_death_id', list);
+  await copyMetaOf(db, REGISTRATION_META_PREFIXES, list);
+  const registered = (name: string) =>
+    `(SELECT json_extract(value, '$.${name}') FROM main.meta WHERE key = '${META.registeredCase}' || client_death_id)`;
+  await db.execAsync(
+    `UPDATE main.drafts SET death_id = ${registered('death_id')}, unique_id = ${registered('unique_id')}
+    WHERE death_id IS NULL AND project_id = ${registered('project_id')}`,
+  );
+  return { restored: added.length, skipped: all.length - added.length };
 }
 
 /** What is on the phone stays as it is. */
 async function restoreUnsent(db: StoreHandle): Promise<RestoreResult> {
   const ids = await idsOf(db, 'SELECT id FROM bak.drafts');
   const added = await idsOf(db, 'SELECT id FROM bak.drafts WHERE id NOT IN (SELECT id FROM main.drafts)');
-  await copyInterviews(db, ids);
-  return { restored: added.length, skipped: ids.length - added.length };
+  const list = JSON.stringify(ids);
+  await copyInterviews(db, list);
+  await copyMetaOf(db, DRAFT_META_PREFIXES, list);
+  const registrations = await restoreRegistrations(db);
+  return {
+    restored: added.length + registrations.restored,
+    skipped: ids.length - added.length + registrations.skipped,
+  };
 }
 
 const member = (column: string, path: string) =>
@@ -139,15 +170,19 @@ async function restoreStandalone(
     // A form that is open would write its own answers back.
     if (answers[question]) replaced.push(...ids.filter((id) => !isDraftOpen(id)));
   }
-  for (const id of replaced) {
-    await deleteDraft(db, id);
-    await deleteMeta(db, [META.draftConfig + id, META.sendError + id]);
-  }
+  for (const id of replaced) await deleteDraftForGood(db, id);
   const kept = both.map(({ id }) => id).filter((id) => !replaced.includes(id));
   const ids = await idsOf(db, 'SELECT id FROM bak.drafts WHERE project_id = ?', [source]);
   const here = new Set(await idsOf(db, 'SELECT id FROM main.drafts'));
-  const complete = ids.filter((id) => !kept.includes(id));
-  await copyInterviews(db, complete, target);
+  const list = JSON.stringify(ids.filter((id) => !kept.includes(id)));
+  await copyInterviews(db, list, target);
+  await copyMetaOf(db, STANDALONE_META_PREFIXES, list);
+  // An interview ignores settings that name another project, and would lose its extensions and SmartVA options.
+  await db.runAsync(
+    `UPDATE main.meta SET value = json_replace(value, '$.projectId', ?)
+    WHERE key IN (${metaKeysOf([META.draftConfig], LISTED)}) AND json_valid(value)`,
+    [target, list],
+  );
   const skipped = ids.filter((id) => here.has(id)).length;
   return { restored: ids.length - skipped, skipped };
 }

@@ -7,6 +7,7 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../db/dbTransaction';
 import { copyMeta, deleteMeta, getMeta, setMeta } from '../db/meta';
 import { META } from '../db/metaKeys';
+import { deleteDraftForGood } from '../drafts/draftLifecycle';
 import { getDraftPrefill, getDraftRow } from '../drafts/draftLists';
 import { clearSendError } from '../sendErrors';
 import { deleteCase, getCase, isCaseDetail, upsertCase } from './cases';
@@ -18,7 +19,6 @@ import { prefillFromRegistration } from './registrationPrefill';
 /** Identifier code to the server's reason for refusing it. */
 export type RegistrationRefusal = Record<string, string>;
 
-const REFUSAL = 'registrationRefusal:';
 const PHONES: readonly string[] = ['informant_phone', 'informant_phone_2'];
 
 interface StoredRegistration extends Omit<RegistrationRecord, 'project_id' | 'fields'> {
@@ -49,7 +49,7 @@ export async function saveRegistration(
     [client_death_id, project_id, site_id, org_unit_id ?? null, JSON.stringify(fields), new Date().toISOString()],
   );
   if (changes === 0) throw new Error('project_mismatch');
-  await deleteMeta(db, [REFUSAL + client_death_id]);
+  await deleteMeta(db, [META.registrationRefusal + client_death_id]);
 }
 
 /** Oldest first. */
@@ -70,10 +70,10 @@ export const setRegistrationRefusal = (
   db: StoreHandle,
   clientDeathId: string,
   refusal: RegistrationRefusal,
-): Promise<void> => setMeta(db, REFUSAL + clientDeathId, refusal);
+): Promise<void> => setMeta(db, META.registrationRefusal + clientDeathId, refusal);
 
 export const getRegistrationRefusal = async (db: StoreHandle, clientDeathId: string): Promise<RegistrationRefusal> =>
-  (await getMeta<RegistrationRefusal>(db, REFUSAL + clientDeathId)) ?? {};
+  (await getMeta<RegistrationRefusal>(db, META.registrationRefusal + clientDeathId)) ?? {};
 
 /** The consent that was taken with the registration holds for every interview of the case. */
 async function keepRegistrationConsentForCase(tx: StoreHandle, clientDeathId: string, deathId: string): Promise<void> {
@@ -109,7 +109,7 @@ export async function settleRegistration(
     sentFields ? [clientDeathId, JSON.stringify(sentFields)] : [clientDeathId],
   );
   if (sentFields && changes === 0) return;
-  await deleteMeta(tx, [REFUSAL + clientDeathId]);
+  await deleteMeta(tx, [META.registrationRefusal + clientDeathId]);
   await keepRegistrationConsentForCase(tx, clientDeathId, death_id);
 }
 
@@ -136,8 +136,14 @@ export async function acknowledgeRegistration(
 export const caseOfRegistration = (db: StoreHandle, clientDeathId: string): Promise<RegisteredDeath | undefined> =>
   getMeta<RegisteredDeath>(db, META.registeredCase + clientDeathId);
 
-export const discardRegistration = (db: StoreHandle, clientDeathId: string): Promise<void> =>
+/** An interview that waits for the registration could never be sent without it, and goes too only where that is asked for. */
+export const discardRegistration = (db: StoreHandle, clientDeathId: string, withInterviews = false): Promise<void> =>
   runInTransaction(db, async (tx) => {
+    const waiting = await tx.getAllAsync<{ id: string }>(
+      'SELECT id FROM drafts WHERE client_death_id = ? AND death_id IS NULL',
+      [clientDeathId],
+    );
+    for (const { id } of withInterviews ? waiting : []) await deleteDraftForGood(tx, id);
     // When the server has the death, only a late change of it is discarded: its interviews still need the consent.
     const registered = await caseOfRegistration(tx, clientDeathId);
     const consent = await getMeta<ConsentRecord>(tx, META.registrationConsent + clientDeathId);
@@ -146,7 +152,7 @@ export const discardRegistration = (db: StoreHandle, clientDeathId: string): Pro
     }
     await tx.runAsync('DELETE FROM case_actions WHERE client_death_id = ? AND death_id IS NULL', [clientDeathId]);
     await tx.runAsync('DELETE FROM registrations WHERE client_death_id = ?', [clientDeathId]);
-    await deleteMeta(tx, [META.registrationConsent + clientDeathId, REFUSAL + clientDeathId]);
+    await deleteMeta(tx, [META.registrationConsent + clientDeathId, META.registrationRefusal + clientDeathId]);
     await clearSendError(tx, clientDeathId);
   });
 

@@ -2,6 +2,8 @@
 export const META = {
   draftConsent: 'consent:draft:',
   registrationConsent: 'consent:reg:',
+  /** What the server refused of a registration's identifiers. */
+  registrationRefusal: 'registrationRefusal:',
   caseConsent: 'consent:death:',
   /** By the phone's id of a registration: the case that the server made of it. */
   registeredCase: 'registered:',

@@ -211,6 +211,13 @@ export async function deleteDraft(db: StoreHandle, draftId: string): Promise<voi
   await deleteDraftCompanions(db, draftId);
 }
 
+/** With its settings, which a revision of a sent interview still needs, and what stood in the way of sending it. */
+export async function deleteDraftForGood(db: StoreHandle, draftId: string): Promise<void> {
+  await deleteDraft(db, draftId);
+  await deleteMeta(db, [META.draftConfig + draftId]);
+  await clearSendError(db, draftId);
+}
+
 /**
  * After the server has acknowledged it: deletes the interview only if it still is what was sent. `offlineCoding` is the
  * on-phone coding that was sent with it, null when it had none.
@@ -253,9 +260,7 @@ export async function deleteUnsentDraft(db: StoreHandle, draftId: string): Promi
     runInTransaction(db, async (tx) => {
       guard.assertCurrent();
       if (!(await isNeverSentDraft(tx, draftId))) return;
-      await deleteDraft(tx, draftId);
-      await deleteMeta(tx, [META.draftConfig + draftId]);
-      await clearSendError(tx, draftId);
+      await deleteDraftForGood(tx, draftId);
       deleted = true;
     }),
   );
