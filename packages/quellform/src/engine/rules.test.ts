@@ -88,7 +88,7 @@ test('calculations run once, in order, and a single change gives the same as a w
   }
 });
 
-test('a submission leaves out what is not relevant and decides relevance on the answers as given', () => {
+test('a submission leaves out what is not relevant, and a hidden answer asks for nothing', () => {
   const definition = questionnaire(
     {
       open: {
@@ -102,12 +102,13 @@ test('a submission leaves out what is not relevant and decides relevance on the 
   );
   const answers = { stranger: 1, device: 'd', inside: 'i', hidden: 'x', consent: 'yes' };
   const result = validateSubmission(definition, answers);
-  expect(result).toMatchObject({ valid: false, formVersion: '2022', instrumentId: 'test', instrumentVersion: '1' });
+  expect(result).toMatchObject({ valid: true, formVersion: '2022', instrumentId: 'test', instrumentVersion: '1' });
   expect(Object.entries(result.data)).toEqual([
     ['consent', 'yes'],
     ['device', 'd'],
   ]);
-  expect(result.issues.map(({ question, code }) => [question, code])).toEqual([['follows', 'required']]);
+  const { issues } = validateSubmission(definition, { ...answers, consent: 'no' });
+  expect(issues.map(({ question, code }) => [question, code])).toEqual([['follows', 'required']]);
 });
 
 test.each([

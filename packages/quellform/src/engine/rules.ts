@@ -2,6 +2,7 @@
  * The answer rules of a questionnaire, as functions over a definition and an answer map:
  * which questions are relevant, what is wrong with an answer, and the verdict on a whole submission.
  */
+import { answersInForce } from './answersInForce';
 import { applyCalculations } from './calculations';
 import { expressionEvaluator, getInstrumentRuntimeIndex } from './definition';
 import { ENGLISH_UI_MESSAGES, type UiMessages } from './messages';
@@ -36,18 +37,22 @@ export const holds = (expression: Expression | null | undefined, answers: Answer
   !expression || Boolean(expressionEvaluator(expression)(answers));
 
 /** The relevance test of one moment: each section on the way is looked at once for all its questions. */
-export function relevanceTest(instrument: InstrumentDefinition, calculated: AnswerMap) {
+export function relevanceTest(
+  instrument: InstrumentDefinition,
+  calculated: AnswerMap,
+  inForce = answersInForce(instrument, calculated),
+) {
   const { sectionsByName } = getInstrumentRuntimeIndex(instrument);
   const sectionHolds = new Map<string, boolean>();
   const testSection = (name: string) => {
     let result = sectionHolds.get(name);
     if (result === undefined) {
-      result = holds(sectionsByName.get(name)?.relevant, calculated);
+      result = holds(sectionsByName.get(name)?.relevant, inForce);
       sectionHolds.set(name, result);
     }
     return result;
   };
-  return (question: QuestionRecord) => question.sectionPath.every(testSection) && holds(question.relevant, calculated);
+  return (question: QuestionRecord) => question.sectionPath.every(testSection) && holds(question.relevant, inForce);
 }
 
 export const isQuestionRelevantWithCalculatedData = (
@@ -186,10 +191,7 @@ export function withoutRefusedAnswers(instrument: InstrumentDefinition, answers:
   return Object.fromEntries(Object.entries(answers).filter(isTaken));
 }
 
-/**
- * The verdict on all answers together. Relevance is decided once, on the answers as given: an answer that is left out
- * of the submission changes nothing for the others.
- */
+/** The verdict on all answers together. */
 export function validateSubmission(
   instrument: InstrumentDefinition,
   answers: AnswerMap,

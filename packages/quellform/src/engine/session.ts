@@ -3,6 +3,7 @@
  * guards locked answers, moves through the sections and ends in a validated submission.
  * Every change builds a new answer map; whoever holds the old one keeps it as it was.
  */
+import { answersInForce } from './answersInForce';
 import { ignoredAnswerNames, updateCalculations } from './calculations';
 import { compileInstrumentDefinition, getCompiledExpressionAst, type RuntimeIndex } from './definition';
 import { formatLocalDate } from './expression';
@@ -126,6 +127,7 @@ export class UniversalWhoVaSession {
   visibleSectionsCache: { instrument: InstrumentDefinition; data: AnswerMap; sections: SectionRecord[] } | undefined;
   /** The answer map that came out of the last calculations; most single changes to it need none of them again. */
   private calculatedData: AnswerMap | undefined;
+  private inForceCache: { data: AnswerMap; answers: AnswerMap } | undefined;
 
   constructor(instrument: InstrumentDefinition, options: SessionOptions = {}) {
     this.instrument = instrument;
@@ -174,6 +176,12 @@ export class UniversalWhoVaSession {
     return validateAnswer(question, value, answers, this.locale, this.messages, choices);
   }
 
+  private inForce(): AnswerMap {
+    const { instrument, data } = this;
+    if (this.inForceCache?.data !== data) this.inForceCache = { data, answers: answersInForce(instrument, data) };
+    return this.inForceCache.answers;
+  }
+
   visibleSections(): SectionRecord[] {
     const { instrument, data, visibleSectionsCache: cache } = this;
     if (cache?.instrument === instrument && cache.data === data) return cache.sections;
@@ -183,7 +191,7 @@ export class UniversalWhoVaSession {
       let visible = known.get(section);
       if (visible === undefined) {
         const parent = section.parent ? sectionsByName.get(section.parent) : undefined;
-        visible = holds(section.relevant, data) && (!parent || isVisible(parent));
+        visible = holds(section.relevant, this.inForce()) && (!parent || isVisible(parent));
         known.set(section, visible);
       }
       return visible;
@@ -204,7 +212,7 @@ export class UniversalWhoVaSession {
   }
 
   currentQuestions(section: SectionRecord = this.currentSection()): QuestionRecord[] {
-    const isRelevant = relevanceTest(this.instrument, this.data);
+    const isRelevant = relevanceTest(this.instrument, this.data, this.inForce());
     const questions = this.index().questionsBySection.get(section.name) ?? [];
     return questions
       .filter((question) => isShown(question) && isRelevant(question))
@@ -287,7 +295,7 @@ export class UniversalWhoVaSession {
 
   /** Another answer can put a broken rule right, as a corrected date of birth does, or hide the question. */
   private stillWrong(issues: readonly ValidationIssue[]): ValidationIssue[] {
-    const isRelevant = relevanceTest(this.instrument, this.data);
+    const isRelevant = relevanceTest(this.instrument, this.data, this.inForce());
     return issues.flatMap((issue) => {
       const question = this.index().questionsByName.get(issue.question);
       if (!question) return issue;
@@ -332,7 +340,7 @@ export class UniversalWhoVaSession {
   /** Shows the section of a question or, when the question is hidden, of the question whose answer hides it. */
   goToQuestion(requested: string): GoToQuestionResult {
     const unavailable = { status: 'unavailable', requested } as const;
-    const isRelevant = relevanceTest(this.instrument, this.data);
+    const isRelevant = relevanceTest(this.instrument, this.data, this.inForce());
     const wanted = this.index().questionsByName.get(requested);
     if (!wanted) return unavailable;
     if (isShown(wanted) && isRelevant(wanted)) {
@@ -368,7 +376,7 @@ export class UniversalWhoVaSession {
   private controllingQuestion(hidden: QuestionRecord): QuestionRecord | undefined {
     const { questionsByName, sectionsByName } = this.index();
     return relevanceExpressions(hidden, sectionsByName)
-      .filter((expression) => !holds(expression, this.data))
+      .filter((expression) => !holds(expression, this.inForce()))
       .flatMap((expression) => referencedNames(getCompiledExpressionAst(expression)))
       .map((name) => questionsByName.get(name))
       .find((question) => question !== undefined && question !== hidden && isAnswerable(question));
@@ -419,10 +427,12 @@ export class UniversalWhoVaSession {
 
   /**
    * For an interview that is finished through `validate`, and so keeps its hidden answers: whoever receives it would
-   * calculate from the ones that were ignored here, and take an adult for a child.
+   * go by the ones that were ignored here, and take an adult for a child or strip the symptoms.
    */
   dropIgnoredAnswers(): void {
-    const ignored = ignoredAnswerNames(this.instrument, this.data);
+    const inForce = this.inForce();
+    const undecisive = Object.keys(this.data).filter((name) => inForce[name] !== this.data[name]);
+    const ignored = [...ignoredAnswerNames(this.instrument, this.data), ...undecisive];
     if (ignored.length === 0) return;
     this.data = Object.fromEntries(Object.entries(this.data).filter(([name]) => !ignored.includes(name)));
     this.lockedQuestionNames = new Set([...this.lockedQuestionNames].filter((name) => !ignored.includes(name)));

@@ -171,6 +171,13 @@ test('a family that refuses', () => {
   ]);
 });
 
+test('a refusal about a registered death asks for no visit note', () => {
+  const initialData = { Id10017: 'Asha', Id10019: 'female', Id10020: 'no', Id10022: 'yes', Id10023_b: '2024-03-01' };
+  const interview = startInterview(whoVa2022Instrument, { initialData });
+  interview.answer('Id10013', 'no');
+  interview.skips('visit_address');
+});
+
 describe('a corrected answer', () => {
   const { calculatedQuestions } = getInstrumentRuntimeIndex(whoVa2022Instrument);
   const calculatedOf = ({ data }: ValidationResult) => calculatedQuestions.map(({ name }) => [name, data[name]]);
@@ -195,6 +202,23 @@ describe('a corrected answer', () => {
     expect(calculatedOf(corrected.session.validate())).toEqual(calculatedOf(straight.session.validate()));
     expect(corrected.session.visibleSections()).toEqual(straight.session.visibleSections());
     expect(calculatedOf(corrected.finish())).toEqual(calculatedOf(straight.finish()));
+  });
+
+  const NEWBORN = { ...UNDATED, age_group: 'neonate', age_neonate_days: 0 };
+  const STILLBORN = { ...NEWBORN, Id10104: 'no', Id10109: 'no', Id10110: 'no', Id10114: 'yes' };
+
+  test.each([
+    ['an injury', { ...MAN_OF_60, Id10077: 'yes', Id10077_a: 'less' }, { Id10077: 'no' }, 'Id10077_a'],
+    ['a stillbirth, by a cry', STILLBORN, { Id10104: 'yes' }, 'Id10114'],
+    ['a stillbirth, by the age', STILLBORN, MAN_OF_60, 'Id10114'],
+  ])('gives the symptom pages back when it takes back %s', (_, mistaken, right, hidden) => {
+    const { session, tell, skips } = consentedInterview({ Id10019: 'male', ...mistaken });
+    skips('Id10147');
+    tell({ ...right, Id10147: 'yes' });
+    expect(session.data).toHaveProperty(hidden);
+    // Or the server would strip the symptoms of an interview that ends early.
+    session.dropIgnoredAnswers();
+    expect(session.data).not.toHaveProperty(hidden);
   });
 
   test('comes back with its question, until an interview that ends early drops it', () => {
