@@ -9,6 +9,14 @@ export function confirmDiscard(discard: () => void, question = t('registrationDi
   ]);
 }
 
+/** Coding work that has not reached the server is on this phone only. */
+export function confirmDropCoding(drop: () => void): void {
+  showAlert(t('codingDropTitle'), t('codingDropMessage'), [
+    { text: t('cancel'), style: 'cancel' },
+    { text: t('dismiss'), style: 'destructive', onPress: drop },
+  ]);
+}
+
 /** A refusal holds a queued registration back and empties its interviews, completed ones too. */
 export function confirmQueuedRefusal(refuse: () => void): void {
   showAlert(t('queuedRefusalTitle'), t('queuedRefusalMessage'), [

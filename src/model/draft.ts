@@ -144,6 +144,8 @@ export interface DraftRow {
   base_updated_at: string | null;
   draft_sync_dirty: number;
   draft_sync_blocked: number;
+  /** 1 when it was sent and stayed for its on-phone coding. */
+  is_sent?: number;
 }
 
 /** The form's verdict when the interview was completed. */

@@ -1,6 +1,7 @@
 // What still waits to be sent from an account, and why some of it cannot be.
 import type { StoreHandle } from '../model/storeHandle';
 import type { UnsentItem, UnsentKind, UnsentState, UnsentWorkSummary } from '../model/unsentWork';
+import { META } from './db/metaKeys';
 import { type SendErrorNote, sendRefusals } from './sendErrors';
 
 export const MAX_ITEMS = 50;
@@ -34,6 +35,8 @@ interface InterviewRow {
   upload_issue: string | null;
   valid: number | null;
   outcome: unknown;
+  /** It was sent, and waits for a coding that somebody has to finish or give up. */
+  lacks_coding: number;
 }
 interface FileRow {
   id: string;
@@ -67,14 +70,20 @@ export const isUploadableVerdict = (valid: boolean, outcome: unknown): boolean =
 
 const short = (id: string) => id.slice(0, 8);
 
+/** Sent, but without a coding for the answers that went; one that the server refused counts as none. */
+const LACKS_CODING = `EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id AND NOT EXISTS (
+  SELECT 1 FROM offline_coding c WHERE c.client_draft_id = drafts.id AND c.ucod_code IS NOT NULL
+    AND lower(c.answers_sha256) = json_extract(meta.value, '$') AND c.updated_at IS NOT (
+      SELECT json_extract(r.value, '$') FROM meta r WHERE r.key = '${META.codingRefused}' || drafts.id)))`;
+
 function interviewItem(row: InterviewRow, waitsInVain: (clientDeathId: string) => boolean): Found {
   const needsRegistration = Boolean(row.client_death_id) && !row.death_id;
   const sendable = !row.upload_issue && isUploadableVerdict(row.valid === 1, row.outcome);
   const stranded = needsRegistration && waitsInVain(row.client_death_id ?? '');
+  const item = { id: row.id, kind: 'interview', title: row.unique_id || short(row.id) } as const;
+  if (sendable && row.lacks_coding) return { ...item, state: 'attention', issue: 'coding_not_sent' };
   return {
-    id: row.id,
-    kind: 'interview',
-    title: row.unique_id || short(row.id),
+    ...item,
     state: !sendable || stranded ? 'attention' : needsRegistration ? 'waiting' : 'ready',
     issue: row.upload_issue || (sendable ? (stranded ? 'registration_not_sent' : null) : 'not_ready'),
   };
@@ -108,7 +117,7 @@ export async function summariseWork(db: StoreHandle): Promise<UnsentWorkSummary>
   const [interviews, registrations, actions, revisions, notes, open, files] = await Promise.all([
     db.getAllAsync<InterviewRow>(
       `SELECT id, unique_id, death_id, client_death_id, upload_issue, json_extract(completion, '$.valid') AS valid,
-        json_extract(envelope, '$.data.interview_outcome') AS outcome
+        json_extract(envelope, '$.data.interview_outcome') AS outcome, ${LACKS_CODING} AS lacks_coding
       FROM drafts WHERE completed = 1 AND project_id IS NOT NULL ORDER BY updated_at`,
     ),
     db.getAllAsync<RegistrationRow>(

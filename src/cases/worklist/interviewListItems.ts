@@ -166,7 +166,8 @@ function draftItem(
   const completed = draft.completed === 1;
   const refusal = refusals?.get(draft.id);
   const issue = draft.upload_issue;
-  const isUnknownToServer = !completed && !draft.server_draft_id && !draft.base_updated_at && !issue && !refusal;
+  const isUnknownToServer =
+    !completed && !draft.server_draft_id && !draft.base_updated_at && !draft.is_sent && !issue && !refusal;
   return {
     key: `draft-${draft.id}`,
     kind: 'drafts',

@@ -9,16 +9,18 @@ import { shown } from '../../platform/dialogs.node';
 import { listRegistrations, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import { markCompleted } from '../../store/drafts/draftLifecycle';
-import { getDraftRow } from '../../store/drafts/draftLists';
+import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import { refreshCases } from '../../sync/reference/caseList';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { readStoredPack, storePack } from '../../sync/reference/referencePack';
+import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { connectTestPhone } from '../../testing/testPhone';
 import { testDraft } from '../../testing/testStore';
-import { queueDeath } from '../../testing/testWork';
+import { queueDeath, queueInterview } from '../../testing/testWork';
 import { buildInterviewItems, type OnlineCase } from './interviewListItems';
 import { createWorklistActions } from './worklistActions';
 import { interviewSources, placesOf, snapshotOf } from './worklistState';
@@ -59,6 +61,11 @@ function openScreen() {
 }
 
 const settled = (check: () => unknown) => vi.waitUntil(check, { interval: 2, timeout: 10_000 });
+/** Agrees to what the phone asks. */
+function pressLast(): void {
+  const question = shown.at(-1);
+  if (question?.kind === 'alert') question.buttons.at(-1)?.onPress?.();
+}
 const requests = (part: string) => phone.sent.filter((request) => request.includes(part)).length;
 
 /** The screen after its first download. */
@@ -332,8 +339,27 @@ test('a refusal that the server did not take can be discarded', async () => {
   const items = buildInterviewItems(interviewSources({ ...state(), selectedProjectId: FLAT }, []));
   const refusal = items.find(({ discardable }) => discardable === id);
   if (refusal) actions.askToDelete(refusal);
-  const question = shown.at(-1);
-  if (question?.kind === 'alert') question.buttons.at(-1)?.onPress?.();
+  pressLast();
   await settled(() => state().registrations.length === 0);
   expect(await listRegistrations(db)).toEqual([]);
+});
+
+test('dismissing a coding notice deletes the sent interview that was kept for its coding', async () => {
+  const { worklist, actions, state } = await openLoaded();
+  const sendWithNote = async () => {
+    const id = await queueInterview(db);
+    await setMeta(db, META.codingNote + id, { content: 'Ask about the fever' });
+    await uploadQueuedWork(userId, db);
+    return id;
+  };
+  await sendWithNote();
+  await worklist.reloadLocalLists(db);
+  const notShown = await sendWithNote();
+  expect(interviewSources({ ...state(), selectedProjectId: FLAT }, []).drafts).toEqual([]);
+  await actions.dismissCodingUploadNotices();
+  expect(state().drafts).toHaveLength(1);
+  pressLast();
+  await settled(() => state().codingNotices.length === 0);
+  expect(state().drafts).toMatchObject([{ id: notShown }]);
+  expect(await countUnsentWork(db)).toBe(1);
 });

@@ -18,10 +18,11 @@ import {
 import type { InterviewTarget } from '../../sync/reference/interviewTargets';
 import { trainingProjectOnPhone } from '../../sync/reference/referenceData';
 import { dismissCodingNotices } from '../../sync/upload/codingReceipt';
-import { confirmDiscard } from '../confirmDiscard';
+import { deleteKeptInterview } from '../../sync/upload/interviewUpload';
+import { confirmDiscard, confirmDropCoding } from '../confirmDiscard';
 import type { Place } from '../fields/sitePicker';
 import type { InterviewAction, InterviewItem, NamedDraft } from './interviewList';
-import { NO_NOTICES, type ProjectPlaces, projectIdsOf } from './worklistState';
+import { hasCopyForCoding, NO_NOTICES, type ProjectPlaces, projectIdsOf } from './worklistState';
 import type { WorklistHost, WorklistStore } from './worklistStore';
 
 const RECENT_TARGET = 'recentTarget';
@@ -217,15 +218,23 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     await reloadLocalLists(db, isCurrent);
   }
 
-  async function dismissCodingUploadNotices(): Promise<void> {
-    const { db } = state();
+  async function dropCodingNotices(): Promise<void> {
+    const { db, codingNotices } = state();
     if (!db) return;
     try {
+      for (const { draftId } of codingNotices) await deleteKeptInterview(userId, db, draftId);
       await dismissCodingNotices(db);
-      change({ codingNotices: [] });
+      await reloadLocalLists(db, isCurrent);
+      void host.recount();
     } catch (error) {
       fail(errorText(error));
     }
+  }
+
+  /** With their notices go the sent interviews that stayed for their coding, so the user is asked first. */
+  async function dismissCodingUploadNotices(): Promise<void> {
+    if (hasCopyForCoding(state())) confirmDropCoding(() => void dropCodingNotices());
+    else await dropCodingNotices();
   }
 
   return {

@@ -10,9 +10,10 @@ import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { SupervisionEntry, TrainingCodingEntry, TrainingOnboarding } from '../../shell/entryCards';
 import { codingNoticeText } from '../../standalone/adoption';
+import { CODING_NOT_SENT } from '../../sync/upload/codingReceipt';
 import { Notice } from './interviewCards';
 import type { OnlineCase } from './interviewListItems';
-import type { PausedProject, WorklistState } from './worklistState';
+import { hasCopyForCoding, type PausedProject, type WorklistState } from './worklistState';
 
 interface GoRowsProps {
   /** Absent where the user registers no deaths. */
@@ -62,10 +63,17 @@ export function WorklistFooter({ account, state, onlineCases, onDismissCoding }:
       {state.draftConflict && <Notice text={t('draftConflictNotice')} />}
       {codingNotices.map(({ draftId, code, codingSha256 }) => (
         <View key={`${draftId} ${codingSha256}`} style={sheet.notice}>
-          <Notice text={`${t('standaloneCodingRefusedTitle')} ${codingNoticeText(code)}`} />
+          <Notice
+            text={
+              code === CODING_NOT_SENT
+                ? t('codingNotSent')
+                : `${t('standaloneCodingRefusedTitle')} ${codingNoticeText(code)}`
+            }
+          />
           <DetailsChip code={code} />
         </View>
       ))}
+      {codingNotices.length > 0 && hasCopyForCoding(state) && <Notice text={t('codingKeptHint')} />}
       {codingNotices.length > 0 && <Button size="sm" kind="secondary" label={t('dismiss')} onPress={onDismissCoding} />}
       {canCodeNow
         .filter((uniqueId) => !toldInList.has(uniqueId))

@@ -3,6 +3,7 @@ import type { CaseAction, CaseDetail, RegistrationRecord } from '../../model/cas
 import type { ReferenceEntry, ReferencePack } from '../../model/referenceData';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isSentCopy } from '../../store/drafts/draftLists';
 import type { SendErrorNote } from '../../store/sendErrors';
 import type { ServerKeptUpload } from '../../sync/nativeNotificationSync';
 import type { ClosedGate } from '../../sync/reference/collectionGate';
@@ -137,7 +138,8 @@ export function interviewSources(state: WorklistState, onlineCases: readonly Onl
   const isShown = ({ project_id: id }: { project_id: string | null }) =>
     id !== null && projects.has(id) && (!selected || id === selected);
   return {
-    drafts: drafts.filter(isShown),
+    // One that was sent is listed as the server has it.
+    drafts: drafts.filter((draft) => isShown(draft) && !isSentCopy(draft)),
     registrations: registrations.filter(isShown),
     cases: cases.filter(isShown),
     submitted: submittedRevisions.filter(isShown),
@@ -146,6 +148,9 @@ export function interviewSources(state: WorklistState, onlineCases: readonly Onl
     refusals,
   };
 }
+
+/** The server has an interview, but a copy stays here because its coding did not go along. */
+export const hasCopyForCoding = ({ drafts }: Pick<WorklistState, 'drafts'>): boolean => drafts.some(isSentCopy);
 
 export const homeSummary = (items: readonly InterviewItem[], counts: InterviewCounts): HomeSummary => ({
   inProgress: items.filter(({ kind, action }) => kind === 'drafts' && action?.type === 'resume'),

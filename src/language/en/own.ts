@@ -33,4 +33,8 @@ export const ownTexts = {
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
+  codingNotSent: 'The interview was sent without your latest coding work.',
+  codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',
+  codingDropTitle: 'Delete the coding work?',
+  codingDropMessage: 'The interview is on the server and stays there. Its copy on this phone is deleted, with the certificate, note and grades that were not sent. This cannot be undone.',
 } as const satisfies Texts;

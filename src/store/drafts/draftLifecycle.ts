@@ -48,6 +48,7 @@ export async function markCompleted(
     [JSON.stringify(envelope), JSON.stringify({ valid, issues }), draftId, stored.text],
   );
   if (changes === 0) throw new Error('draft_conflict');
+  await deleteMeta(db, [META.codingLeft + draftId]); // what was sent before is no longer what stands here
   await pruneUnreferencedAttachments(db, draftId, envelope.data);
 }
 

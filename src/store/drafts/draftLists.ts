@@ -7,7 +7,8 @@ import { sendRefusal } from '../sendErrors';
 
 /** A draft's row without envelope, completion and prefill. */
 const ROW = `id, project_id, site_id, org_unit_id, completed, updated_at, death_id, unique_id, client_death_id,
-  upload_issue, upload_issue_unique_id, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked`;
+  upload_issue, upload_issue_unique_id, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked,
+  EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id) AS is_sent`;
 
 const PAGE_SIZE = 100;
 const MAX_PAGE_SIZE = 200;
@@ -20,6 +21,10 @@ function where(...conditions: [sql: string, value: string | null | undefined][])
     params: given.map(([, value]) => value as SqlValue),
   };
 }
+
+/** The server has the interview as it stands here: nothing but its coding is left to send. */
+export const isSentCopy = ({ completed, upload_issue, is_sent }: DraftRow): boolean =>
+  Boolean(completed && is_sent && !upload_issue);
 
 export const getDraftRow = (db: StoreHandle, draftId: string): Promise<DraftRow | null> =>
   db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE id = ?`, [draftId]);
@@ -153,8 +158,9 @@ export async function isNeverSentDraft(db: StoreHandle, draftId: string): Promis
   const row = await db.getFirstAsync(
     `SELECT id FROM drafts WHERE id = ? AND completed = 0
       AND COALESCE(server_draft_id, '') = '' AND COALESCE(base_updated_at, '') = '' AND COALESCE(upload_issue, '') = ''
-      AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NOT NULL)`,
-    [draftId],
+      AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NOT NULL)
+      AND NOT EXISTS (SELECT 1 FROM meta WHERE key = ?)`,
+    [draftId, META.codingLeft + draftId],
   );
   return row !== null && (await sendRefusal(db, draftId)) === undefined;
 }

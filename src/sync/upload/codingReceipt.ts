@@ -25,6 +25,9 @@ export interface CodingNotice {
   codingSha256: string;
 }
 
+/** The phone's own reason for a notice. */
+export const CODING_NOT_SENT = 'coding_not_sent';
+
 const NOTICES = 'standalone:coding_notices';
 const MAX_NOTICES = 50;
 

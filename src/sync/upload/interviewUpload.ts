@@ -46,13 +46,16 @@ import {
   chooseCoding,
   codingLeftKey,
   codingRefusedKey,
+  hasBegunCoding,
+  noteCodingNotSent,
   type OfflineCodingBody,
   staysForCoding,
+  wasSentWith,
 } from './sentCoding';
 import { intakeSubmission, isUploadable, type SubmissionParts, sentAnswers, submissionTarget } from './submission';
 import { checkSubmissionAck, type SubmissionAck } from './submissionAck';
 import { isDemoLimit, isFatalUploadError, isRefusal, warnRefused } from './uploadErrors';
-import { noteProjectRefusal, purgeTerminalAcknowledgement, recordRefusal, type UploadRun } from './uploadRun';
+import { noteProjectRefusal, purgeTerminalAcknowledgement, recordRefusal, startRun, type UploadRun } from './uploadRun';
 
 const SUBMISSION_TIMEOUT_MS = 120_000;
 
@@ -88,6 +91,21 @@ export async function sendInterviews(run: UploadRun, waitingCases: ReadonlySet<s
     } finally {
       release();
     }
+  }
+}
+
+/** Gives up an interview that stayed only for its coding. One that is in use, or has anything new to send, stays. */
+export async function deleteKeptInterview(accountId: string, db: StoreHandle, id: string): Promise<void> {
+  const release = acquireDraftUpload(accountId, id);
+  if (!release) return;
+  try {
+    const draft = await completedDraft(db, id);
+    if (!draft?.project_id) return;
+    const { answersHash } = sentAnswers(draft, await loadConsents(db));
+    const { leftBehind, stamp } = await chooseCoding(startRun(accountId, db, {}), id, draft.project_id, answersHash);
+    if (leftBehind && (await deleteDraftSnapshot(db, id, draft.envelope, stamp))) await clearSendError(db, id);
+  } finally {
+    release();
   }
 }
 
@@ -139,7 +157,10 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
   const coding: ChosenCoding = refused
     ? { stamp: null, body: null, stale: false, leftBehind: false }
     : await chooseCoding(run, id, projectId, answers.answersHash);
-  if (coding.leftBehind) return clearSendError(db, id);
+  if (coding.leftBehind) {
+    await noteCodingNotSent(run, id); // its notice is the way to be rid of it
+    return clearSendError(db, id);
+  }
 
   const target = submissionTarget(draft, standalone);
   if (!refused && !(await sendFiles(run, target, answers.sentData))) return;
@@ -160,7 +181,7 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
     await acknowledge(run, parts, sent);
     await finish(run, parts, coding, sent);
   } catch (error) {
-    await holdBack(run, parts, error);
+    await holdBack(run, parts, coding, error);
   }
 }
 
@@ -266,7 +287,12 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
 async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: ChosenCoding, sent: Sent) {
   const { db, result } = run;
   await purgeTerminalAcknowledgement(db, draft.project_id, sent.reply);
-  if (stamp && staysForCoding(run, sent.coding, sent.stale)) {
+  // A saved coding may go while its certificate is being changed: what went is settled, the changes stay.
+  const isRevised = Boolean(sent.coding && !run.options.standalone && (await getMeta(db, META.codingDraft + draft.id)));
+  if (isRevised) await setMeta(db, codingRefusedKey(draft.id), stamp?.updated_at);
+  const lacksCoding = staysForCoding(run, sent.coding, sent.stale);
+  if (isRevised || (lacksCoding && (stamp || (await hasBegunCoding(run, draft.id))))) {
+    await noteCodingNotSent(run, draft.id);
     await setMeta(db, codingLeftKey(draft.id), sent.answersHash);
   } else if (!(await deleteDraftSnapshot(db, draft.id, draft.envelope, stamp))) {
     await pruneDraftAttachments(db, draft.id); // changed while it was being sent: the next run sends it again
@@ -275,13 +301,15 @@ async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: Cho
   result.sent += 1;
 }
 
-async function holdBack(run: UploadRun, parts: SubmissionParts, error: unknown): Promise<void> {
+async function holdBack(run: UploadRun, parts: SubmissionParts, coding: ChosenCoding, error: unknown): Promise<void> {
   const { db, options } = run;
   const { draft, answers, target } = parts;
   const { id } = draft;
   const item = { id, projectId: target.project_id, label: 'draft' } as const;
   const refusal = await recordRefusal(run, item, 'submission refused', error);
   const { status, code = '' } = refusal;
+  const isFinal = status === 409 || status === 422 || isDemoLimit(refusal);
+  const wasSent = await wasSentWith(run, id, answers.answersHash);
 
   if (status === 409 && code === ErrorCode.REFUSAL_STALE) {
     await keepServerDraftId(db, id, refusal.payload?.draft_id);
@@ -290,6 +318,11 @@ async function holdBack(run: UploadRun, parts: SubmissionParts, error: unknown):
     await holdServerRefusal(db, id);
   } else if (options.standalone && isOneOf(STANDALONE_REFUSALS, refusal)) {
     await setDraftUploadIssue(db, id, 'standalone_refused');
+  } else if (isFinal && code !== ErrorCode.ATTACHMENTS_PENDING && !options.standalone && coding.body && wasSent) {
+    // The server has the interview: only its new coding is refused.
+    await setMeta(db, codingRefusedKey(id), coding.stamp?.updated_at);
+    const codingSha256 = codingReceiptSha256(coding.body);
+    await recordCodingOutcome(db, { draftId: id, status: 'refused', code: code || null, codingSha256 });
   } else if (status === 422 && code === ErrorCode.ANSWERS_HASH_INVALID) {
     await setDraftUploadIssue(db, id, 'answers_hash_invalid');
   } else if (status === 422) {

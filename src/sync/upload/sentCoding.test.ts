@@ -2,12 +2,18 @@ import { PRACTICE } from '../../../practice-server/accounts';
 import { getOrCreateOrvoDeviceIdentity } from '../../accounts/offlineIdentity';
 import { build, resetBuild } from '../../platform/build.node';
 import { sha256HexSync } from '../../platform/crypto';
+import { getMeta, setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
+import { deleteUnsentDraft, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
+import { acquireLocalCodingEditor } from '../../store/drafts/localCodingLeases';
 import { type OfflineCodingRecord, saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
+import { summariseWork } from '../../store/unsentWork';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { testCoding } from '../../testing/testStore';
 import { queueInterview } from '../../testing/testWork';
-import { codingNotices } from './codingReceipt';
+import { codingNotices, dismissCodingNotices } from './codingReceipt';
+import { deleteKeptInterview } from './interviewUpload';
 import { isCodingStale, offlineCodingBody } from './sentCoding';
 import { type UploadOptions, uploadQueuedWork } from './uploadQueue';
 
@@ -47,6 +53,11 @@ const upload = async (options: UploadOptions = {}) => {
   return { sent, failed, codings: codingOutcomes.map(({ status, code }) => code ?? status) };
 };
 const received = () => [...phone.server.state.interviews.values()][0]?.coding;
+const told = async () => (await codingNotices(phone.db)).map(({ code }) => code);
+async function draftsAfterGivingUp(id: string) {
+  await deleteKeptInterview(phone.userId, phone.db, id);
+  return countDrafts(phone.db);
+}
 
 test('a coding travels with what it was made of, and without what cannot be proven', () => {
   expect(offlineCodingBody(coding('d'), HASH, deviceUuid)).toEqual({
@@ -96,6 +107,61 @@ test('a coding of older answers is sent, and the interview waits for a new one',
   await saveOfflineCoding(phone.db, coding(id));
   expect(await upload()).toEqual({ sent: 1, failed: 0, codings: ['coded_version_superseded'] });
   expect([await upload(), await countDrafts(phone.db)]).toEqual([{ sent: 0, failed: 0, codings: [] }, 1]);
+});
+
+test.each([META.codingDraft, META.codingNote, META.codingQuality])(
+  'begun work (%s) neither delays its interview nor is lost, and the coding can follow',
+  async (prefix) => {
+    const id = await queueInterview(phone.db, ANSWERS);
+    await setMeta(phone.db, prefix + id, { answersHash: HASH });
+    expect([(await upload()).sent, await told(), await countDrafts(phone.db)]).toEqual([1, ['coding_not_sent'], 1]);
+    expect([(await upload()).sent, await told()]).toEqual([0, ['coding_not_sent']]);
+
+    await saveOfflineCoding(phone.db, coding(id));
+    await setMeta(phone.db, META.codingDraft + id, null);
+    expect([(await upload()).codings, await told(), await countDrafts(phone.db)]).toEqual([['applied'], [], 0]);
+    expect(phone.server.state.interviews.size).toBe(1);
+  },
+);
+
+test('a saved coding goes once while its certificate is being changed, and the changes stay', async () => {
+  const id = await queueInterview(phone.db, ANSWERS);
+  await saveOfflineCoding(phone.db, coding(id));
+  await setMeta(phone.db, META.codingDraft + id, { answersHash: HASH });
+  expect([(await upload()).codings, await told()]).toEqual([['applied'], ['coding_not_sent']]);
+  expect([(await upload()).sent, await getMeta(phone.db, META.codingDraft + id)]).toEqual([0, { answersHash: HASH }]);
+  expect(await draftsAfterGivingUp(id)).toBe(0);
+});
+
+test('a sent interview counts neither as ready nor as never sent', async () => {
+  const id = await queueInterview(phone.db, ANSWERS);
+  await setMeta(phone.db, META.codingNote + id, { content: 'Ask about the fever' });
+  await upload();
+  const work = await summariseWork(phone.db);
+  expect([work.unsent, work.items]).toMatchObject([0, [{ state: 'attention', error: 'coding_not_sent' }]]);
+  await saveOfflineCoding(phone.db, coding(id));
+  expect(await summariseWork(phone.db)).toMatchObject({ unsent: 1, attention: 0 });
+  await reopenCompletedDraft(phone.db, phone.userId, id);
+  expect(await deleteUnsentDraft(phone.db, id)).toBe(false);
+});
+
+test('a kept interview is given up only when it has nothing new, and has a notice until then', async () => {
+  const id = await queueInterview(phone.db, ANSWERS);
+  await saveOfflineCoding(phone.db, coding(id, { answers_sha256: sha256HexSync('older answers') }));
+  expect(await draftsAfterGivingUp(id)).toBe(1); // not sent yet
+  await upload();
+
+  const close = acquireLocalCodingEditor(phone.userId, id);
+  expect(await draftsAfterGivingUp(id)).toBe(1);
+  close?.();
+  await dismissCodingNotices(phone.db);
+  expect([(await upload()).sent, await told()]).toEqual([0, ['coding_not_sent']]);
+
+  await saveOfflineCoding(phone.db, coding(id, { updated_at: '2026-03-01T10:00:00.000Z' }));
+  expect(await draftsAfterGivingUp(id)).toBe(1); // its new coding has not been sent
+  phone.server.misbehave({ path: SUBMISSIONS, status: 409, code: 'case_closed' });
+  await upload();
+  expect([(await told())[0], await draftsAfterGivingUp(id)]).toEqual(['case_closed', 0]);
 });
 
 test('work done without a server moves into a project, or is held for the reason that the server gives', async () => {

@@ -4,6 +4,7 @@ import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { type NarrativeQaAnswers, offlineQualityFields } from '../../store/drafts/narrativeQuality';
 import { getOfflineCoding, type OfflineCodingRecord } from '../../store/drafts/offlineCodingRows';
+import { CODING_NOT_SENT, codingNotices, recordCodingOutcome } from './codingReceipt';
 import type { UploadRun } from './uploadRun';
 
 export interface OfflineCodingBody {
@@ -115,12 +116,27 @@ export async function chooseCoding(
   answersHash: string,
 ): Promise<ChosenCoding> {
   const coding = await getOfflineCoding(run.db, draftId);
-  if (!coding) return { stamp: null, body: null, stale: false, leftBehind: false };
   // A coding that cannot be read must not keep the interview from being sent.
-  const body = await bodyToSend(run, draftId, projectId, coding, answersHash).catch(() => null);
+  const body = coding && (await bodyToSend(run, draftId, projectId, coding, answersHash).catch(() => null));
   const stale = body !== null && body.coded_answers_sha256 !== answersHash;
-  const isLeft = staysForCoding(run, body, stale) && (await getMeta(run.db, codingLeftKey(draftId))) === answersHash;
-  return { stamp: { updated_at: coding.updated_at }, body, stale, leftBehind: isLeft };
+  const isLeft = staysForCoding(run, body, stale) && (await wasSentWith(run, draftId, answersHash));
+  return { stamp: coding && { updated_at: coding.updated_at }, body, stale, leftBehind: isLeft };
+}
+
+/** The server has acknowledged these answers, and the interview stayed for its coding. */
+export const wasSentWith = async ({ db }: UploadRun, draftId: string, answersHash: string): Promise<boolean> =>
+  (await getMeta(db, codingLeftKey(draftId))) === answersHash;
+
+/** A certificate that is being written, a private note or grades. */
+export async function hasBegunCoding({ db }: UploadRun, draftId: string): Promise<boolean> {
+  const kinds = [META.codingDraft, META.codingNote, META.codingQuality];
+  return (await Promise.all(kinds.map((prefix) => getMeta(db, prefix + draftId)))).some(Boolean);
+}
+
+/** Says that coding work did not go with its interview, unless a notice about that interview stands already. */
+export async function noteCodingNotSent({ db, options }: UploadRun, draftId: string): Promise<void> {
+  if (options.standalone || (await codingNotices(db)).some((notice) => notice.draftId === draftId)) return;
+  await recordCodingOutcome(db, { draftId, status: 'refused', code: CODING_NOT_SENT, codingSha256: '' });
 }
 
 /** Whether the interview stays on the phone after it was sent like this, for the sake of its coding. */
