@@ -8,12 +8,14 @@ export type RevisionFormHandle = ReturnType<typeof useRevisionForm>;
 interface SaveListeners {
   /** After every write: without an error when it went through. */
   onSave?: (error?: Error) => void;
+  /** After every write: whether the answers differ from those with which the form opened. */
+  onCompared?: (isChanged: boolean) => void;
   /** The form could not take the stored answers and shows none of them. */
   onUnreadable: (error: Error) => void;
 }
 
 /** A screen's handle on its `RevisionForm`. */
-export function useRevisionForm({ onSave, onUnreadable }: SaveListeners) {
+export function useRevisionForm({ onSave, onCompared, onUnreadable }: SaveListeners) {
   const { activity } = useAppState();
   const controller = useRef<DraftController>(undefined);
   const session = useRef<UniversalWhoVaSession>(undefined);
@@ -41,6 +43,7 @@ export function useRevisionForm({ onSave, onUnreadable }: SaveListeners) {
       if (saved !== answers.current?.saved) activity();
       answers.current = { opened: answers.current?.opened ?? saved, saved };
       onSave?.();
+      onCompared?.(saved !== answers.current.opened);
     }),
     onDraftError: useStableCallback((error: Error) => {
       lastWrite.current = { error };

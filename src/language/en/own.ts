@@ -32,6 +32,7 @@ export const ownTexts = {
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',
+  correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
   codingNotSent: 'The interview was sent without your latest coding work.',
   codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',

@@ -51,14 +51,14 @@ export function SupervisorRevision() {
 
 function CorrectionForm(input: CorrectionInput) {
   const { interview, display, store, initialData, name } = input.correction;
-  const { form, busy, complete, back, leaveDialog } = useCorrection(input);
+  const { form, isUnsent, busy, complete, back, leaveDialog } = useCorrection(input);
   const title = t('supervisionEditInterview');
   return (
     <RevisionForm
       {...{ form, title, name, display, store, initialData, busy }}
       label={title}
       draftId={interview.draft_id}
-      saveState="saved"
+      saveState={isUnsent ? 'unsaved' : 'saved'}
       menuItems={[previewItem(form)]}
       onBack={back}
       onComplete={complete}

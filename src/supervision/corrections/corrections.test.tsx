@@ -1,7 +1,9 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
+import type { AppState } from '../../app-state/appState';
 import { IDLE_LOCK_MS } from '../../app-state/autoLock';
+import { shown } from '../../platform/dialogs.node';
 import { openApp } from '../../testing/testApp';
 import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
 import { SupervisorDeathEdit } from './SupervisorDeathEdit';
@@ -16,9 +18,10 @@ const pages = {
 };
 
 let phone: SupervisedPhone;
+let app: () => AppState;
 beforeEach(async () => {
   phone = await signInAmongCases(PRACTICE.supervisor);
-  await openApp(pages, '/supervision');
+  app = await openApp(pages, '/supervision');
 });
 afterEach(() => phone.end());
 
@@ -74,6 +77,18 @@ describe('an interview', () => {
     const { versions, answers_json } = phone.interviewOf(submitted);
     expect(versions.map(({ reason_code }) => reason_code)).toEqual([null, 'supervisor_correction']);
     expect(JSON.parse(answers_json)).toMatchObject({ Id10018: 'Misal' });
+  });
+
+  test('is called unsaved while it is changed, and lost after a lock', async () => {
+    const lock = () => act(() => app().lockNow());
+    const saveState = () => screen.getByTestId('save-state').getAttribute('aria-label');
+    await openSubmitted();
+    shown.length = 0;
+    await type(/family name/, 'Misal');
+    await waitFor(() => expect(saveState()).toBe('Not saved'));
+    expect(await lock()).toBe(true);
+    await left();
+    expect(shown).toMatchObject([{ kind: 'alert', message: expect.stringMatching(/so they are lost/) }]);
   });
 
   test('keeps its cause of death when nothing was changed', async () => {

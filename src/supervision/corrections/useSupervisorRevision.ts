@@ -1,6 +1,6 @@
 import type { ValidationResult } from '@corvelle/quellform/native';
 import { useRouter } from 'expo-router';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
 import { missingPrefill, revisionName } from '../../interview/loading/prefill';
@@ -24,8 +24,10 @@ import { useLeaveGuard } from '../../kit/useLeaveGuard';
 import { t } from '../../language/i18n';
 import { useLatest } from '../../lib/useLatest';
 import { useLoad } from '../../lib/useLoad';
+import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import type { RevisionSnapshot } from '../../model/revision';
+import { showAlert } from '../../platform/dialogs';
 import { ErrorCode } from '../../server/errorCodes';
 import { isOffline, useIsOffline } from '../../server/network';
 import { isUnlocked, openInterviewerDb } from '../../store/db/interviewerDb';
@@ -106,7 +108,8 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
   const { show } = useToast();
   const action = useAction();
   const latest = useLatest();
-  const form = useRevisionForm({ onUnreadable });
+  const [isUnsent, setUnsent] = useState(false);
+  const form = useRevisionForm({ onUnreadable, onCompared: setUnsent });
   const prepared = useRef<{ answers: string; snapshot: RevisionSnapshot }>(undefined);
 
   // The tabs stay on this screen, and lead away just as the back key does.
@@ -116,6 +119,15 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
     guard.holds.current = () => isUnlocked(userId) && form.isChanged();
     guard.handler.current = (proceed) => setLeaving({ proceed });
   });
+
+  const isSending = useRef(false);
+  /** A toast would be gone by the time that somebody takes up the locked phone. */
+  const tellLost = () => showAlert(t('supervisionEditInterview'), t('correctionLost'), [{ text: t('ok') }]);
+  const noteLock = useStableCallback(() => {
+    if (!isUnlocked(userId) && !isSending.current && form.isChanged()) tellLost();
+  });
+  // The form is still there at this moment.
+  useLayoutEffect(() => () => noteLock(), [noteLock]);
 
   /** A tap opens what the toast cuts off; a reference line is opened that way by itself. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\nRef:') && { detail: text }) });
@@ -155,6 +167,7 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
       return refuse(t(result.valid ? 'revisionConsentRequired' : 'serverValidation'));
     }
     const isCurrent = latest.watch();
+    isSending.current = true;
     try {
       await sendSupervisorRevision(userId, interview.project_id, await prepare(result));
       prepared.current = undefined;
@@ -163,6 +176,7 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
       guard.release();
       onLeave();
     } catch (error) {
+      if (!isUnlocked(userId)) return tellLost();
       if (error instanceof ApiError) prepared.current = undefined;
       refuse(sendFailureMessage(error));
       // Maintenance passes, and the correction exists nowhere but here.
@@ -170,11 +184,14 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
       guard.release();
       await reload();
       goHome(router);
+    } finally {
+      isSending.current = false;
     }
   }
 
   return {
     form,
+    isUnsent,
     busy: action.busy,
     complete: (result: ValidationResult) => void action.run(() => send(result)),
     back: () => form.controller.current?.closePreview() || onLeave(),
