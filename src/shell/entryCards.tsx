@@ -7,7 +7,7 @@ import { useAppState } from '../app-state/appState';
 import { useIcd11DorisPreference } from '../app-state/icd11Doris';
 import { icons } from '../kit/icons';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
-import { Card, ListRow, SeparatedRows } from '../kit/phone/phoneLists';
+import { Card, ListRow, Notice, SeparatedRows } from '../kit/phone/phoneLists';
 import { useUiStyles } from '../kit/phone/ui';
 import { displayProjectName } from '../kit/projectName';
 import { useAction } from '../kit/useAction';
@@ -22,6 +22,8 @@ const useOpen = () => {
   const push = usePush();
   return (pathname: string, params: Record<string, string>) => push({ pathname, params });
 };
+
+export const TrainingNotice = () => <Notice>{`${t('trainingMode')} · ${t('trainingPractice')}`}</Notice>;
 
 export function TrainingCodingEntry({ userId }: { userId: string }) {
   const open = useOpen();

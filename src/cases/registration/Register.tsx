@@ -27,6 +27,7 @@ import {
   NotesCard,
   PlaceCard,
   ProjectCard,
+  ProjectNote,
   SiteEntry,
 } from './RegisterCards';
 import type { FormProps } from './RegisterFields';
@@ -84,6 +85,7 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
         {openingNotice}
         {saved && <Notice tone="success">{t('registrationSaved')}</Notice>}
         {gate && <Notice tone="warning">{gateMessage(gate)}</Notice>}
+        <ProjectNote form={form} />
         {session.mode === 'new' && needsProject && <ProjectCard form={form} />}
         <DeceasedCard form={form} />
         <PlaceCard form={form} isInFront={isInFront} />

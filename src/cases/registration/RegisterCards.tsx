@@ -7,12 +7,14 @@ import { Chevron } from '../../kit/desk/formKit';
 import { Button, ChoiceRow, FieldHint, FieldLabel, SectionLabel } from '../../kit/phone/phoneControls';
 import { Card, Notice, SeparatedRows } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
+import { displayProjectName } from '../../kit/projectName';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { TrainingNotice } from '../../shell/entryCards';
 import { IdentifierFields, type IdentifierFieldsProps } from '../fields/identifierFields';
 import { NativeLocationCapture } from '../fields/LocationCapture';
-import { SitePickerSheet } from '../fields/pickers';
+import { ProjectLine, SitePickerSheet } from '../fields/pickers';
 import { rowLabel } from '../fields/sitePicker';
 import { AgeEntry, BirthEntry, type FormProps, SexEntry, TextEntry } from './RegisterFields';
 import {
@@ -23,7 +25,7 @@ import {
   type RegistrationFieldName,
   TEXT_FIELDS,
 } from './registrationFields';
-import { placeToChoose, targetsOf } from './registrationPlaces';
+import { isPractice, placeToChoose, targetsOf } from './registrationPlaces';
 import { shownIdentifiers } from './registrationState';
 import { useFormOff, usePiece } from './useRegistration';
 
@@ -36,6 +38,16 @@ export function Entries({ form, names }: FormProps & { names: readonly Registrat
   return OTHER_ENTRIES.filter(({ name }) => names.includes(name) && !covered.includes(name)).map((entry) => (
     <TextEntry key={entry.name} form={form} entry={entry} />
   ));
+}
+
+/** Says where the death will be counted, or that it will not be. */
+export function ProjectNote({ form }: FormProps) {
+  const { projects } = usePiece(form, (state) => state.places);
+  const projectId = usePiece(form, (state) => state.projectId);
+  const isTraining = usePiece(form, ({ known }) => isPractice(known, projectId));
+  if (isTraining) return <TrainingNotice />;
+  const name = projects.find(({ project_id }) => project_id === projectId)?.project_name;
+  return name ? <ProjectLine project={projectId} name={displayProjectName(name)} /> : null;
 }
 
 export function ProjectCard({ form }: FormProps) {

@@ -20,6 +20,7 @@ import {
   openInterviewerDb,
   unlockInterviewerDb,
 } from '../../store/db/interviewerDb';
+import { setMeta } from '../../store/db/meta';
 import { markCompleted } from '../../store/drafts/draftLifecycle';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { refreshCases } from '../../sync/reference/caseList';
@@ -434,6 +435,20 @@ test.each([true, false])('practice stays practice, and a real death stays real (
   expect(deaths().map(({ project_id, fields }) => [project_id, fields.deceased_name])).toEqual([
     [training.projectId, 'Nobody'],
   ]);
+});
+
+test('who reports real deaths and interviews only for practice registers real ones, unless asked for practice', async () => {
+  const user = phone.server.state.users.get(PRACTICE.trainingPending.userId);
+  if (user) {
+    const isReal = ({ project_id }: { project_id: string }) => project_id === flat.projectId;
+    user.grants = user.grants.filter((grant) => !isReal(grant) || grant.role === 'death_reporter');
+  }
+  await syncedPhone(PRACTICE.trainingPending);
+  await setMeta(db, 'worklist.project.v1', training.projectId);
+  const projects = async (route: RegistrationRoute) =>
+    (await openForm(route)).session.view().places.projects.map(({ project_id }) => project_id);
+  expect(await projects({})).toEqual([flat.projectId]);
+  expect(await projects({ projectId: training.projectId })).toEqual([training.projectId]);
 });
 
 test('a correction sends only what changed; one that comes too late shows the latest values instead', async () => {

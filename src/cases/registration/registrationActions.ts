@@ -14,7 +14,7 @@ import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
 import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
 import { type BirthMode, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
-import { isInterviewPlace, isQueuedPlace } from './registrationPlaces';
+import { isInterviewPlace, isPractice, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
 import type { RegistrationSession } from './registrationSession';
 import { EMPTY_FORM } from './registrationState';
@@ -23,8 +23,8 @@ import { EMPTY_FORM } from './registrationState';
 export interface RegistrationExits {
   /** The text is said where it leads. */
   back(said?: string): void;
-  /** To the list in which a death that was just sent is found. */
-  deaths(said: string): void;
+  /** To the list in which a death that was just sent is found; practice deaths have a list of their own. */
+  deaths(said: string, practiceId?: string): void;
   interview(place: SiteTarget, draftId: string, clientDeathId?: string): void;
 }
 
@@ -177,7 +177,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     if (mode === 'new') await session.startOver({ ...(!goesOn && { saved: true, saving: false }) });
     else if (!goesOn) change({ saved: true, saving: false });
     if (!goesOn) return;
-    if (!isQueued) exits.deaths(t('registrationSaved'));
+    if (!isQueued) exits.deaths(t('registrationSaved'), isPractice(state.known, projectId) ? projectId : undefined);
     else if (startAfter) exits.interview(target, randomUUID(), clientDeathId);
     else exits.back(t('queued'));
   }

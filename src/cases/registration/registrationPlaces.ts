@@ -28,6 +28,9 @@ export interface KnownProjects {
   trainingId?: string | undefined;
 }
 
+export const isPractice = ({ access, trainingId }: KnownProjects, projectId: string | undefined): boolean =>
+  Boolean(projectId) && [access?.training?.project_id, trainingId].includes(projectId);
+
 function fromAccess(access: AccessSummary, practising: boolean): RegistrationPlaces {
   const { projects, training } = access;
   const listed = practising

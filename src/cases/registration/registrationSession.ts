@@ -25,6 +25,7 @@ import {
   getNativeRegistrationCase,
 } from '../deathRegistrationApi';
 import { type Place, samePlace } from '../fields/sitePicker';
+import { practisedProject } from '../worklist/projectChoice';
 import { createCopyKeeper, readRegistrationCopy, registrationCopyKey } from './registrationCopy';
 import { birthModeFor, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
 import { firstProject, type KnownProjects, registrationPlaces, storedTarget, targetsOf } from './registrationPlaces';
@@ -64,7 +65,9 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
   let copy: ReturnType<typeof createCopyKeeper> | undefined;
   /** The place of a stored registration cannot change. */
   let fixed: { projectId: string; place: Place } | undefined;
-  let meant: { projects: (string | undefined)[]; place?: Place | undefined } = { projects: [route.projectId] };
+  /** The project that a new registration is for. */
+  let wanted = route.projectId;
+  let meant: { projects: (string | undefined)[]; place?: Place | undefined } = { projects: [] };
   let begun: { db: StoreHandle; done: Promise<void> } | undefined;
   let loads = 0;
 
@@ -94,14 +97,16 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     );
   }
 
-  async function beginNew(db: StoreHandle, trainingId: string | undefined): Promise<void> {
-    const key = registrationCopyKey(route.projectId === trainingId ? trainingId : undefined);
+  async function beginNew(db: StoreHandle, { pack, trainingId }: KnownProjects): Promise<void> {
+    if (collects()) wanted ??= await practisedProject(db, pack, trainingId);
+    meant = { projects: [wanted] };
+    const key = registrationCopyKey(wanted === trainingId ? trainingId : undefined);
     copy = createCopyKeeper(db, key);
     const found = await readRegistrationCopy(db, key);
     if (found) {
       const { fields, location = null, birthMode = birthModeFor(fields), siteId, orgUnitId } = found;
       clientDeathId = found.clientDeathId;
-      meant = { projects: [found.projectId, route.projectId], place: siteId ? { siteId, orgUnitId } : undefined };
+      meant = { projects: [found.projectId, wanted], place: siteId ? { siteId, orgUnitId } : undefined };
       const startAfter = found.ageConfirmationStartAfter === true;
       const ageQuestion = found.ageConfirmationPending === true ? { startAfter } : undefined;
       change({ fields, location, birthMode, ageQuestion });
@@ -130,11 +135,11 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
   }
 
   /** Once for each time that the store is open: after a lock the form shows what is stored. */
-  async function begin(db: StoreHandle, trainingId: string | undefined): Promise<void> {
+  async function begin(db: StoreHandle, known: KnownProjects): Promise<void> {
     if (begun?.db !== db) {
       isDirty = false;
       change({ ...EMPTY_FORM, db, ready: false, consent: undefined });
-      const done = mode === 'new' ? beginNew(db, trainingId) : mode === 'queued' ? beginQueued(db) : Promise.resolve();
+      const done = mode === 'new' ? beginNew(db, known) : mode === 'queued' ? beginQueued(db) : Promise.resolve();
       begun = { db, done };
     }
     try {
@@ -210,7 +215,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
 
   /** What was chosen stays chosen for as long as it is offered. */
   function offerPlaces(known: KnownProjects): void {
-    const places = registrationPlaces(known, fixed?.projectId ?? route.projectId);
+    const places = registrationPlaces(known, fixed?.projectId ?? wanted);
     if (fixed) {
       const { projectId, place } = fixed;
       change({ known, places, projectId, target: storedTarget(targetsOf(places, projectId), projectId, place) });
@@ -248,7 +253,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       const [pack, trainingId] = await Promise.all([getCachedReferenceData(db), trainingProjectOnPhone(db, userId)]);
       if (!isCurrent()) return;
       const isKept = begun?.db === db && state.ready;
-      await begin(db, trainingId);
+      await begin(db, { pack, trainingId });
       if (!isCurrent() || (mode !== 'new' && isKept) || (mode === 'queued' && !state.ready)) return;
       if (mode !== 'server' && collects()) offerPlaces({ ...state.known, pack, trainingId });
 

@@ -53,12 +53,12 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
         goBack(latest.current.router, latest.current.account ?? account);
         if (said) show({ kind: 'success', text: said });
       },
-      deaths(said) {
+      deaths(said, practiceId) {
         show({ kind: 'success', text: said });
         const hasList = latest.current.account?.registered_deaths_access === true;
         latest.current.router.dismissTo({
           pathname: '/worklist',
-          params: params(hasList ? { registeredMine: '1' } : {}),
+          params: params(hasList ? { registeredMine: '1', ...(practiceId && { projectId: practiceId }) } : {}),
         });
       },
       interview({ projectId, siteId, orgUnitId }, draftId, clientDeathId) {

@@ -8,7 +8,7 @@ import { Card, DetailsChip, ListRow, SeparatedRows } from '../../kit/phone/phone
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
-import { SupervisionEntry, TrainingCodingEntry, TrainingOnboarding } from '../../shell/entryCards';
+import { SupervisionEntry, TrainingCodingEntry, TrainingNotice, TrainingOnboarding } from '../../shell/entryCards';
 import { codingNoticeText } from '../../standalone/adoption';
 import { CODING_NOT_SENT } from '../../sync/upload/codingReceipt';
 import { Notice } from './interviewCards';
@@ -56,7 +56,7 @@ export function WorklistFooter({ account, state, onlineCases, onDismissCoding }:
   const stored = (uniqueId: string) => t('storedInterviewId', { uniqueId });
   return (
     <>
-      {isTraining && <Notice text={`${t('trainingMode')} · ${t('trainingPractice')}`} />}
+      {isTraining && <TrainingNotice />}
       {isTraining && account.training_pending && <TrainingOnboarding userId={userId} />}
       {isTraining && account.training_coding_access && <TrainingCodingEntry userId={userId} />}
       {!isTraining && account.supervision_access && <SupervisionEntry userId={userId} />}

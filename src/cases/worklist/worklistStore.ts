@@ -16,7 +16,6 @@ import { listActions } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { listRegistrations } from '../../store/cases/registrations';
 import { isUnlocked, openInterviewerDb, unlockedDb } from '../../store/db/interviewerDb';
-import { getMeta, setMeta } from '../../store/db/meta';
 import { listDraftsNamed } from '../../store/drafts/draftLists';
 import { sendRefusals } from '../../store/sendErrors';
 import { fetchSubmittedRevisions, listLocalRevisions } from '../../sync/drafts/revisions';
@@ -27,6 +26,7 @@ import { preloadLastFormLocale } from '../../sync/reference/questionnaireTransla
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { getCachedReferenceData } from '../../sync/reference/referencePack';
 import { codingNotices } from '../../sync/upload/codingReceipt';
+import { readProjectChoice, storeProjectChoice } from './projectChoice';
 import { ONLINE_PAGE_SIZE, onlineCasesOf, type useOnlineCases } from './worklistOnlineCases';
 import {
   NO_LISTS,
@@ -61,7 +61,6 @@ type OnlineCases = Pick<
 type Check = () => boolean;
 export type WorklistStore = ReturnType<typeof createWorklistStore>;
 
-const PROJECT_CHOICE = 'worklist.project.v1';
 const REVISIONS_FRESH_MS = 60_000;
 
 /** After whatever is moving on the screen; not every browser tells when it is idle. */
@@ -178,13 +177,13 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
 
   async function storeChoice(db: StoreHandle, projectId: string | undefined): Promise<void> {
     projectChoice = projectId;
-    await setMeta(db, PROJECT_CHOICE, projectId ?? null).catch(ignore);
+    await storeProjectChoice(db, projectId);
   }
 
   async function readChoice(db: StoreHandle): Promise<void> {
     const picked = takePickedHomeProject(userId);
     if (picked) await storeChoice(db, picked);
-    projectChoice = (await getMeta<string | null>(db, PROJECT_CHOICE).catch(ignore)) ?? undefined;
+    projectChoice = await readProjectChoice(db);
   }
 
   function pickProject(projectId: string): void {
