@@ -9,17 +9,18 @@ import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
 import { usePush } from '../../kit/usePush';
 import { dateOnly } from '../../language/dateText';
 import { t } from '../../language/i18n';
+import { SupervisionEntry, TrainingNotice } from '../../shell/entryCards';
 import { useSignOut } from '../../shell/useSignOut';
 import { type ListedDeath, type RegisteredDeathsProps, useRegisteredDeaths } from './useRegisteredDeaths';
 
 export function RegisteredDeaths(props: RegisteredDeathsProps) {
-  const { userId, projectId } = props;
+  const { userId } = props;
   const { lockNow, offline } = useAppState();
   const router = useRouter();
   const push = usePush();
   const styles = useUiStyles();
   const signOut = useSignOut();
-  const { account, list } = useRegisteredDeaths(props);
+  const { account, list, projectId, isTraining } = useRegisteredDeaths(props);
   const { rows: deaths, hasMore, loading, reload, loadMore } = list;
   const hint = list.error?.text;
   if (!account) return null;
@@ -48,6 +49,8 @@ export function RegisteredDeaths(props: RegisteredDeathsProps) {
         )}
         <Button style={sheet.grow} label={t('newDeath')} onPress={() => register()} />
       </Row>
+      {isTraining && <TrainingNotice />}
+      {account.supervision_access && <SupervisionEntry userId={userId} />}
       {offline && <OfflineNotice />}
       <Button
         kind="secondary"

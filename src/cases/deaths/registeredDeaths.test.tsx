@@ -2,12 +2,15 @@ import { act, cleanup, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
+import type { Role } from '../../../practice-server/state';
+import { refreshAccessSummary } from '../../accounts/accessRefresh';
 import { loadAccounts } from '../../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { shown } from '../../platform/dialogs.node';
 import { setLifecycle } from '../../platform/lifecycle.node';
 import { secureStoreFault, setSecureItem } from '../../platform/secureStore.node';
-import { createInterviewerDb, deleteInterviewerDb, lockAll } from '../../store/db/interviewerDb';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
+import { reconcileReferenceAccess } from '../../sync/reference/referenceData';
 import { openApp } from '../../testing/testApp';
 import { connectTestPhone } from '../../testing/testPhone';
 import { Worklist } from '../worklist/Worklist';
@@ -17,7 +20,12 @@ const { reporter, password, projects } = PRACTICE;
 function Register() {
   return <p>{JSON.stringify(useLocalSearchParams())}</p>;
 }
-const pages = { index: () => <p>Profiles</p>, worklist: Worklist, register: Register };
+const pages = {
+  index: () => <p>Profiles</p>,
+  worklist: Worklist,
+  register: Register,
+  supervision: () => <p>Decisions</p>,
+};
 
 let phone: ReturnType<typeof connectTestPhone>;
 
@@ -36,6 +44,14 @@ afterEach(async () => {
   await deleteInterviewerDb(reporter.userId);
   phone.disconnect();
 });
+
+/** The server gives the reporter these roles instead, and the phone hears of it. */
+async function grant(project: { projectId: string }, ...roles: Role[]): Promise<void> {
+  const user = phone.server.state.users.get(reporter.userId);
+  if (user) user.grants = roles.map((role) => ({ project_id: project.projectId, role }));
+  const access = await refreshAccessSummary(reporter.userId);
+  if (access) await reconcileReferenceAccess(await openInterviewerDb(reporter.userId), access);
+}
 
 async function open(query = ''): Promise<void> {
   await openApp(pages, '/');
@@ -91,6 +107,24 @@ test('a sign-out that failed says so where it has led', async () => {
 
 test('a death registered from a practice list is a practice death', async () => {
   await open(`&projectId=${projects.training.projectId}`);
+  await press('New death');
+  await screen.findByText(JSON.stringify({ userId: reporter.userId, projectId: projects.training.projectId }));
+});
+
+test('who reports deaths and supervises, but interviews nobody, finds the supervision here', async () => {
+  await grant(projects.flat, 'death_reporter', 'data_manager');
+  await open();
+  await press('Interview supervision');
+  await screen.findByText('Decisions');
+});
+
+test('who reports deaths only for practice has the list of the training project', async () => {
+  await grant(projects.training, 'death_reporter');
+  const [death] = phone.server.state.deaths.values();
+  if (death) Object.assign(death, { project_id: projects.training.projectId, site_id: projects.training.siteId });
+  await open();
+  await waitFor(() => expect(edits()).toHaveLength(1));
+  await screen.findByText(/^Training mode/);
   await press('New death');
   await screen.findByText(JSON.stringify({ userId: reporter.userId, projectId: projects.training.projectId }));
 });
