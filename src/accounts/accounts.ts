@@ -15,6 +15,7 @@ import {
   loadAccountsForSlot,
 } from '../store/db/accountSlots';
 import { deleteInterviewerDb } from '../store/db/interviewerDb';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import { clearNotificationState } from './notificationState';
 
 export {
@@ -240,6 +241,7 @@ export const wipeInterviewer = (userId: string): Promise<void> =>
   serializeAccountStorage(async () => {
     await assertAccountStoreIdentitySafe(userId);
     const cleared = clearNotificationState(userId);
+    forgetEntries({ userId });
     await deleteInterviewerDb(userId);
     // Should the app end before the account is gone, it can at least be signed in again.
     await updateAccount(userId, (account) => (account.standalone ? undefined : { ...account, needs_sign_in: true }));

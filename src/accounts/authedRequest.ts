@@ -20,6 +20,7 @@ import { correctedNow } from '../server/phoneClock';
 import { scopeFor } from '../server/training';
 import { assertAccountStoreIdentitySafe } from '../store/db/accountSlots';
 import { unsentWorkCount } from '../store/db/interviewerDb';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import { attachmentMediaExtension } from '../store/media/attachmentPaths';
 import { publishAccessSummary, setAccessBlocked, setTermsRequired, trainingProjectFor } from './accountAccess';
 import {
@@ -68,6 +69,7 @@ export const isGlobalAccessGate = (code: string | undefined): boolean => code ==
 export const markSignInRequired = (userId: string, accessRemoved = false): Promise<void> =>
   serializeAccountStorage(async () => {
     await assertAccountStoreIdentitySafe(userId);
+    if (accessRemoved) forgetEntries({ userId });
     // The record first: an account without tokens that asks for no sign-in could neither work nor be mended.
     await updateAccount(userId, (account) => ({
       ...account,

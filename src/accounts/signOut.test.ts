@@ -3,8 +3,10 @@ import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
 import { clearProfileDeleteGrant } from '../store/db/grants';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/db/interviewerDb';
+import { entriesOfCase } from '../store/drafts/caseEntries';
 import { connectTestPhone } from '../testing/testPhone';
-import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens } from './accounts';
+import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens, wipeInterviewer } from './accounts';
+import { markSignInRequired } from './authedRequest';
 import { enrolDemoDevice, passwordEnrolAndSignIn } from './enrolment';
 import {
   deleteDemoAccount,
@@ -37,6 +39,19 @@ afterEach(async () => {
 const openSessions = () =>
   [...phone.server.state.sessions.values()].filter(({ ended, user_id }) => !ended && user_id === USER).length;
 const account = async () => (await loadAccounts()).find(({ user_id }) => user_id === USER);
+
+test('what was entered into a case outlasts a session that ended, and neither a sign-out nor a revocation', async () => {
+  const note = () => entriesOfCase({ userId: USER, role: 'coding', vaSid: 's1', version: '' });
+  const outlasts = async (end: () => unknown) => {
+    note().set('note', 'Ask');
+    await end();
+    return note().has('note');
+  };
+  expect(await outlasts(() => markSignInRequired(USER))).toBe(true);
+  expect(await outlasts(() => markSignInRequired(USER, true))).toBe(false);
+  expect(await outlasts(() => signOut(USER))).toBe(false);
+  expect(await outlasts(() => wipeInterviewer(USER))).toBe(false);
+});
 
 test('signing out ends the session here even when the server is out of reach', async () => {
   phone.server.misbehave({ path: '*', drop: 'before' });

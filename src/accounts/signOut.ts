@@ -8,6 +8,7 @@ import { AUTH_API, requestJson } from '../server/api';
 import { startPatience } from '../server/network';
 import { assertAccountStoreIdentitySafe } from '../store/db/accountSlots';
 import { allowProfileDelete } from '../store/db/grants';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import {
   bindLegacyAccounts,
   deleteTokens,
@@ -53,6 +54,7 @@ const signOutHere = (userId: string): Promise<void> =>
     await updateAccount(userId, (account) => ({ ...account, needs_sign_in: true }));
     await deleteTokens(userId);
     await updateAccount(userId, (account) => ({ ...account, signed_out: true }));
+    forgetEntries({ userId });
     notifyAccountChange();
   });
 
@@ -104,6 +106,7 @@ export async function decommissionMyDevice(userId: string, deviceId: string): Pr
     throw malformedReply();
   }
   if (current) {
+    forgetEntries({ userId });
     await markSignInRequired(userId);
     notifyAccountChange();
   }

@@ -3,6 +3,7 @@
 import { type Checked, createChecks } from '../lib/check';
 import { quietly } from '../lib/quietly';
 import { browserSessionStore } from '../platform/pageStorage';
+import { forgetEntriesOfOthers } from '../store/drafts/caseEntries';
 import type { WorkspaceIdentity, WorkspaceMode, WorkspaceRecord } from './contracts/workspace';
 import type { DorisCertificate, SelectedCause } from './icd11/certificate';
 
@@ -85,6 +86,8 @@ let generation = 0;
 /** Names the signed-in user of the browser front end. Without one there is no draft context, as on the phone. */
 export function setBrowserDraftOwner(userId: string | undefined): void {
   owner = userId;
+  // Without a user the session has only ended, and the same one may sign in again.
+  if (userId !== undefined) forgetEntriesOfOthers(userId);
 }
 
 export function draftContext(workspace: WorkspaceRecord, { vaSid, mode }: WorkspaceIdentity): DraftContext | undefined {

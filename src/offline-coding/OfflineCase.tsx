@@ -54,7 +54,7 @@ function useOfflineCase({ db, userId, clientDraftId: draftId, account }: Offline
 }
 
 export function OfflineCase(props: OfflineCaseProps) {
-  const { db, clientDraftId, account, onDone } = props;
+  const { db, userId, clientDraftId, account, onDone } = props;
   const { session, state, hasAccess, viewing } = useOfflineCase(props);
   const { opened, error, beingSent, revising } = state;
   const retry = <Button kind="secondary" label="Retry" onPress={() => void session.openOfflineCase()} />;
@@ -76,6 +76,8 @@ export function OfflineCase(props: OfflineCaseProps) {
     <CaseWorkspaceScreen
       identity={identity}
       api={session.api}
+      // Local cases are coded side by side.
+      owner={{ userId, role: `local ${clientDraftId}`, version: opened.answersHash }}
       onExit={onDone}
       assertIcd11DorisEnabled={assertIcd11DorisEnabled}
       // Revising starts the workspace afresh, and it is the cause that the coder wants to change.

@@ -6,12 +6,10 @@ import {
   createAllowabilityIndex,
 } from '../coding/icd11/allowability';
 import { allowabilityPack } from '../coding/packs/allowabilityPack';
-import type { WorkspaceTransport } from '../coding/workspaceApi';
 import { offlineEngine } from '../engines/appEngines';
 import { createOfflineDorisEditor, type OfflineDorisEditor } from '../engines/icd11/offlineDorisEditor';
 import { isRecord } from '../lib/guards';
 import { quietly } from '../lib/quietly';
-import type { StoreHandle } from '../model/storeHandle';
 import { getOfflineProfile } from '../standalone/offlineProfile';
 import { runInTransaction } from '../store/db/dbTransaction';
 import { getOfflineCoding, type OfflineCodingRecord, saveOfflineCoding } from '../store/drafts/offlineCodingRows';
@@ -46,26 +44,4 @@ export async function resolveOfflineSaveContext() {
   const identity = await getOrCreateOrvoDeviceIdentity();
   if (!identity) throw new Error('offline_device_identity_unavailable');
   return { deviceUuid: identity.uuid, coderProfileUpdatedAt: (await getOfflineProfile())?.updated_at ?? null };
-}
-
-export interface GuidanceLine {
-  /** Never changes; forwards to `requester`. */
-  readonly request: WorkspaceTransport;
-  requester?: WorkspaceTransport | undefined;
-}
-
-const lines = new WeakMap<StoreHandle, Map<string, GuidanceLine>>();
-
-/**
- * `DorisPanel` files its in-memory drafts, processing included, under its request function. So that function outlives
- * the screen until the store is locked, but like the stored draft it doesn't outlive a change of the answers.
- */
-export function guidanceLine({ db, draftId }: LocalCase, answersHash: string | null): GuidanceLine {
-  const ofStore = lines.get(db) ?? new Map<string, GuidanceLine>();
-  const key = `${draftId}:${answersHash}`;
-  const line: GuidanceLine = ofStore.get(key) ?? {
-    request: (path, options) => line.requester?.(path, options) ?? Promise.reject(new Error('offline_case_missing')),
-  };
-  lines.set(db, ofStore.set(key, line));
-  return line;
 }

@@ -308,18 +308,16 @@ describe('unsaved work', () => {
 
   test('it returns with the same answers, and never with others', async () => {
     const first = await open();
-    const { draftStore, request } = first.panelTools();
+    const { draftStore } = first.panelTools();
     draftStore.save(cod);
     await first.draftWritten();
     first.close();
 
     const second = await open();
-    expect([second.panelTools().draftStore.read('initial'), second.panelTools().request]).toEqual([cod, request]);
+    expect(second.panelTools().draftStore.read('initial')).toEqual(cod);
     second.close();
     await changeAnswers({ Id10019: 'male' });
-    const third = (await open()).panelTools();
-    expect(third.draftStore.read('initial')).toBeUndefined();
-    expect(third.request).not.toBe(request);
+    expect((await open()).panelTools().draftStore.read('initial')).toBeUndefined();
   });
 
   test.each([{ selectedCause: undefined }, { selectedCause: { code: 'CA40' } }, { certificate: [] }, { remark: null }])(

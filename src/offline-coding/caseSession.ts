@@ -1,6 +1,6 @@
 // One local case on one screen: its opening, its editing lease and its engines. While the lease is held no upload can
 // take the draft, so every way out goes through `close`.
-import type { CaseApi } from '../coding/workspaceApi';
+import type { CaseApi, WorkspaceTransport } from '../coding/workspaceApi';
 import { offlineEngine } from '../engines/appEngines';
 import { createGuidanceRequester, type OfflineDorisEditor } from '../engines/icd11/offlineDorisEditor';
 import { ensureLocalSmartVa } from '../engines/smartva/localRun';
@@ -13,7 +13,7 @@ import type { AccountRecord } from '../model/account';
 import { canUseOfflineCoding } from '../server/variant';
 import { acquireLocalCodingEditor } from '../store/drafts/localCodingLeases';
 import { assertAllowed, assertConsentNotRefused, caseMissing, caseRow, type LocalCase } from './caseAccess';
-import { createCaseEditor, type GuidanceLine, guidanceLine } from './caseEditor';
+import { createCaseEditor } from './caseEditor';
 import { type ChangeState, CLOSED } from './caseState';
 import { createCodDraftStore, type LocalCodDraftStore } from './codDraft';
 import { localWorkspaceApi } from './localWorkspaceApi';
@@ -26,7 +26,7 @@ export type CaseSession = ReturnType<typeof createCaseSession>;
 interface Tools {
   editor: OfflineDorisEditor;
   draftStore: LocalCodDraftStore;
-  guidance: GuidanceLine;
+  request: WorkspaceTransport;
 }
 
 /** `account` gives the record as the screen has it now. */
@@ -49,7 +49,6 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     openings.cancel();
     releaseLease?.();
     releaseLease = null;
-    if (tools) tools.guidance.requester = undefined;
     change({ opened: undefined, doris: 'idle' });
   }
 
@@ -74,9 +73,12 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
 
   function createTools(opened: OpenedOfflineCase): Tools {
     const editor = createCaseEditor(local, opened);
-    const guidance = guidanceLine(local, opened.answersHash);
-    guidance.requester = createGuidanceRequester(editor, local.draftId, () => allowed().then(wakeEngine));
-    return { editor, guidance, draftStore: createCodDraftStore(local, opened) };
+    const request = createGuidanceRequester(editor, local.draftId, async () => {
+      if (!store.get().opened) throw caseMissing();
+      await allowed();
+      await wakeEngine();
+    });
+    return { editor, request, draftStore: createCodDraftStore(local, opened) };
   }
 
   async function open(isCurrent: IsCurrent): Promise<void> {
@@ -157,8 +159,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     revise: () => change({ revising: true }),
     /** What `DorisPanel` needs besides the API. */
     panelTools() {
-      const { draftStore, guidance } = toolsOfOpenCase();
-      return { draftStore, request: guidance.request };
+      const { draftStore, request } = toolsOfOpenCase();
+      return { draftStore, request };
     },
   };
 }

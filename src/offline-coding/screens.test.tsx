@@ -84,6 +84,29 @@ describe('a local case', () => {
     expect(stored).toMatchObject({ cod: { remark: 'Ask the son' } });
   });
 
+  test('what was entered survives a lock, and goes with other answers', async () => {
+    const app = await openCase();
+    const type = async (value: string) =>
+      fireEvent.change(await screen.findByLabelText('Private note'), { target: { value } });
+    const noteAfterLock = async () => {
+      await act(() => app().lockNow());
+      cleanup();
+      await unlockInterviewerDb(userId, '246810');
+      await change();
+      await openApp(pages, '/offline-coding');
+      await press(/ · Not coded$/);
+      return (await screen.findByLabelText<HTMLInputElement>('Private note')).value;
+    };
+    let change = async () => {};
+    await type('Ask the son');
+    expect(await noteAfterLock()).toBe('Ask the son');
+    change = async () => {
+      const db = await openInterviewerDb(userId);
+      await db.runAsync("UPDATE drafts SET envelope = json_set(envelope, '$.data.Id10019', 'male')");
+    };
+    expect(await noteAfterLock()).toBe('');
+  });
+
   test('switching coding off frees it, and switching it on leads to the list', async () => {
     await openCase();
     await switchCoding(false);

@@ -29,6 +29,7 @@ export function PhoneCase({ account, vaSid, mode, training }: PhoneCaseProps) {
     <CaseWorkspaceScreen
       identity={identity}
       api={api}
+      owner={{ userId, role: training ? `training ${mode}` : mode }}
       icd11DorisEnabled={preference.ready ? preference.enabled : undefined}
       onIcd11DorisOpenSettings={() => router.dismissTo({ pathname: '/settings', params: { userId } })}
       assertIcd11DorisEnabled={assertIcd11DorisEnabled}

@@ -6,6 +6,7 @@ import { type IsCurrent, useLatest } from '../lib/useLatest';
 import { useStableCallback } from '../lib/useStableCallback';
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import { isAllocationLost } from '../workspace/allocationLost';
 import { shortCaseNumber } from './caseTexts';
 import { useReleaseQuestion } from './useReleaseQuestion';
@@ -83,7 +84,7 @@ export function useCodeNow({ api, vaSid, disabled = false, ...host }: CodeNowPro
     const isCurrent = latest.start();
     setClaim({ phase: 'loading', message: '' });
     try {
-      if (releasesFirst) await api.releaseCoding();
+      if (releasesFirst) forgetEntries({ vaSid: (await api.releaseCoding()).va_sid });
       if (isCurrent()) await allocate(isCurrent);
     } catch (error) {
       if (!isCurrent()) return;

@@ -3,6 +3,7 @@ import type { WorkspaceIdentity } from '../coding/contracts/workspace';
 import type { WorkspaceApi } from '../coding/workspaceApi';
 import { t } from '../language/i18n';
 import { useLatest } from '../lib/useLatest';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import type { Queue } from './useQueue';
 import { useReleaseQuestion } from './useReleaseQuestion';
 
@@ -57,7 +58,10 @@ export function useQueueActions(api: WorkspaceApi, queue: Queue, onOpen: (identi
   function askRelease(): void {
     const isCurrent = latest.watch();
     const warning = t(mode === 'coding' ? 'releaseCodingWarning' : 'releaseReviewWarning');
-    const release = mode === 'coding' ? api.releaseCoding : api.releaseReviewer;
+    async function release(): Promise<void> {
+      const { va_sid } = await (mode === 'coding' ? api.releaseCoding() : api.releaseReviewer());
+      forgetEntries({ vaSid: va_sid });
+    }
     ask({
       title: t('releaseCaseTitle'),
       message: heldCase ? `${t('releaseCaseNamed', { name: heldCase.instance_name })} ${warning}` : warning,

@@ -4,6 +4,7 @@ import type { WorkspaceMode, WorkspaceRecord } from '../coding/contracts/workspa
 import { createWorkspaceApi } from '../coding/workspaceApi';
 import { ApiError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { forgetEntries } from '../store/drafts/caseEntries';
 import { testCategory, testNavEntry, testWorkspace } from '../testing/testWorkspace';
 import { CaseWorkspaceScreen, type CaseWorkspaceScreenProps, type RenderDoris } from './CaseWorkspaceScreen';
 
@@ -21,7 +22,10 @@ function goTo(category: string) {
   press(category);
 }
 
-afterEach(() => setLifecycle('active'));
+afterEach(() => {
+  setLifecycle('active');
+  forgetEntries({});
+});
 
 /** Opens a case. `replies` is keyed by the last segment of a request's path, and can be changed at any time. */
 function openCase(
@@ -46,6 +50,7 @@ function openCase(
       <CaseWorkspaceScreen
         identity={{ vaSid: 's1', mode }}
         api={api}
+        owner={{ userId: '1001', role: mode }}
         onExit={onExit}
         refreshKey={refreshKey}
         {...props}

@@ -8,6 +8,7 @@ import { Button, ErrorText } from '../kit/phone/phoneControls';
 import { Row, Screen, useUiStyles } from '../kit/phone/ui';
 import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
+import { EntriesContext } from './keptEntries';
 import { WorkspaceLayout } from './layout/WorkspaceLayout';
 import type { RenderMedia } from './media/renderMedia';
 import { CategoryPanel } from './panels/CategoryPanel';
@@ -82,7 +83,14 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
     </Row>
   );
 
-  if (!workspace) return <LoadingPage message={state.message} exit={exit} />;
+  const failure = <ErrorText text={state.failure} />;
+  if (!workspace) {
+    return (
+      <LoadingPage exit={exit}>
+        {(state.lossMessage ?? state.failure) && <ErrorText text={state.lossMessage ?? state.failure} />}
+      </LoadingPage>
+    );
+  }
   if (editable && workspace.case.icd_classification === 'icd11' && props.icd11DorisEnabled === false) {
     return <RefusalPage onExit={onExit} onOpenSettings={props.onIcd11DorisOpenSettings ?? onExit} />;
   }
@@ -122,43 +130,45 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
   const showsCertificate = editable && selectedCode === COD_CATEGORY && workspace.case.project_mode.endsWith('_doris');
 
   return (
-    <WorkspaceLayout
-      identity={identity}
-      workspace={workspace}
-      categories={workspace.categories}
-      selectedCode={selectedCode}
-      categoryLoading={state.categoryLoading}
-      onSelectCategory={state.selectCategory}
-      headerAction={exit}
-      maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
-      notes={notes}
-      nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
-    >
-      <ErrorText text={state.message} />
-      {mode === 'reviewing' && (
-        <>
-          <CoderCodReference workspace={workspace} />
-          {causeOfDeath}
-        </>
-      )}
-      {category && (
-        <CategoryPanel
-          category={category}
-          categoryNav={workspace.categories}
-          renderMedia={props.renderMedia}
-          workspaceIdentity={`${mode}:${vaSid}:${selectedCode}`}
-          afterContent={quality}
-        />
-      )}
-      {mode === 'coding' && causeSeen && causeOfDeath}
-      {!editable && category && (
-        <>
-          {props.viewAction}
-          <CaseReference workspace={workspace} api={api} />
-          {history && <WorkflowHistory {...history} />}
-        </>
-      )}
-    </WorkspaceLayout>
+    <EntriesContext value={state.entries}>
+      <WorkspaceLayout
+        identity={identity}
+        workspace={workspace}
+        categories={workspace.categories}
+        selectedCode={selectedCode}
+        categoryLoading={state.categoryLoading}
+        onSelectCategory={state.selectCategory}
+        headerAction={exit}
+        maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
+        notes={notes}
+        nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
+      >
+        {failure}
+        {mode === 'reviewing' && (
+          <>
+            <CoderCodReference workspace={workspace} />
+            {causeOfDeath}
+          </>
+        )}
+        {category && (
+          <CategoryPanel
+            category={category}
+            categoryNav={workspace.categories}
+            renderMedia={props.renderMedia}
+            workspaceIdentity={`${mode}:${vaSid}:${selectedCode}`}
+            afterContent={quality}
+          />
+        )}
+        {mode === 'coding' && causeSeen && causeOfDeath}
+        {!editable && category && (
+          <>
+            {props.viewAction}
+            <CaseReference workspace={workspace} api={api} />
+            {history && <WorkflowHistory {...history} />}
+          </>
+        )}
+      </WorkspaceLayout>
+    </EntriesContext>
   );
 }
 
@@ -191,11 +201,11 @@ function CauseOfDeath({ workspace, identity, editor, onSaved, renderDoris }: Cau
   );
 }
 
-function LoadingPage({ message, exit }: { message: string | undefined; exit: ReactNode }) {
+function LoadingPage({ exit, children }: { exit: ReactNode; children?: ReactNode }) {
   const styles = useUiStyles();
   return (
     <Screen title="Case workspace" headerAction={exit}>
-      {message ? <ErrorText text={message} /> : <Text style={styles.muted}>Loading case…</Text>}
+      {children || <Text style={styles.muted}>Loading case…</Text>}
     </Screen>
   );
 }

@@ -11,6 +11,7 @@ import { type IsCurrent, useLatest } from '../lib/useLatest';
 import { useLoad } from '../lib/useLoad';
 import { useStableCallback } from '../lib/useStableCallback';
 import { browserSessionStore } from '../platform/pageStorage';
+import { type CaseEntries, type EntriesOwner, entriesOfCase, forgetEntries } from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
@@ -27,6 +28,8 @@ export interface CaseWorkspaceInput {
   onSectionChange?: ((code: string) => void) | undefined;
   /** A change reloads the case in place. */
   refreshKey?: unknown;
+  /** Whose unsaved entries these are. A host whose cases name no version of the interview gives one here. */
+  owner: EntriesOwner & { version?: string | null };
 }
 
 export type CaseWorkspace = ReturnType<typeof useCaseWorkspace>;
@@ -37,14 +40,18 @@ function categoryToOpen({ categories, default_category }: WorkspaceRecord, wante
   return (withCode(wanted) ?? withCode(default_category) ?? categories[0])?.code ?? '';
 }
 
+const versionOf = ({ case: { payload_version_id, doris_draft_context } }: WorkspaceRecord, own: unknown): string =>
+  JSON.stringify([payload_version_id, doris_draft_context, own]);
+
 /** For one case in one mode: the caller is keyed by its identity. */
 export function useCaseWorkspace(input: CaseWorkspaceInput) {
-  const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey } = input;
+  const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey, owner } = input;
   const { vaSid, mode } = identity;
   const toast = useToast();
   const inFront = useInFront();
   const [section] = useState(input.section);
   const [selectedCode, setSelectedCode] = useState('');
+  const [entries, setEntries] = useState<CaseEntries>();
   const [lost, setLost] = useState(false);
   const [saveMessage, setSaveMessage] = useState('');
   const lossMessage = mode === 'view' ? 'You no longer have access to this case.' : ALLOCATION_LOST;
@@ -73,6 +80,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
       const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
       if (isCurrent()) {
         activateBrowserDraft(draftContext(loaded, identity));
+        if (mode !== 'view') setEntries(entriesOfCase({ ...owner, vaSid, version: versionOf(loaded, owner.version) }));
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
       return loaded;
@@ -98,6 +106,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
 
   function endWork() {
     visit.cancel();
+    forgetEntries({ userId: owner.userId, role: owner.role, vaSid });
     if (workspace) clearCaseBrowserDraft(draftContext(workspace, identity));
     clearScroll(browserSessionStore(), mode, vaSid);
   }
@@ -133,10 +142,13 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     }
   }
 
+  function retry() {
+    void (record.error ? record : category).reload();
+  }
+
   function selectCategory(code: string) {
     // Choosing the open category again retries it without wiping what was entered there.
-    if (record.error) void record.reload();
-    else if (code === selectedCode) void category.reload();
+    if (record.error || code === selectedCode) retry();
     setSelectedCode(code);
     setSaveMessage('');
     onSectionChange?.(code);
@@ -147,7 +159,10 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     category: category.data,
     categoryLoading: category.loading && !category.data,
     selectedCode,
-    message: lost ? lossMessage : (record.error ?? category.error)?.text,
+    entries,
+    lossMessage: lost ? lossMessage : undefined,
+    /** Why the case, or its category, could not be loaded. */
+    failure: (record.error ?? category.error)?.text,
     saveMessage,
     selectCategory,
     watched,

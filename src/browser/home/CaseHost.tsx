@@ -36,6 +36,7 @@ export function CaseHost({ session, vaSid, mode, training }: CaseHostProps) {
       <CaseWorkspaceScreen
         identity={identity}
         api={api}
+        owner={{ userId: session.user.user_id, role: training ? `training ${mode}` : mode }}
         help={<ContextualHelpBanner screen={HELP_SCREENS[mode]} />}
         section={section}
         onSectionChange={(code) => router.setParams({ section: code })}

@@ -2,6 +2,7 @@ import { clearBrowserDraft } from '../../coding/browserDraft';
 import { clearAllScroll } from '../../coding/scrollMemory';
 import { browserSessionStore } from '../../platform/pageStorage';
 import { resetFirstHomeLoad } from '../../shell/roles';
+import { forgetEntries } from '../../store/drafts/caseEntries';
 import { clearWebRecall } from '../../store/drafts/interviewerRecall';
 import { pageBuffer } from '../attachments/uploadBuffer';
 import { clearKeptDrafts } from '../interview/keptDrafts';
@@ -14,6 +15,7 @@ export const browserTraces: BrowserTraces = {
     clearKeptDrafts();
     clearWebRecall();
     clearBrowserDraft();
+    forgetEntries({ userId });
     clearAllScroll(browserSessionStore());
     resetFirstHomeLoad();
     await pageBuffer(userId)?.wipe();

@@ -1,7 +1,8 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import { View } from 'react-native';
 import { Alert, Button, gap, Input, Muted } from '../../kit/desk/formKit';
 import { ChipChoice } from '../certificate-form/controls';
+import { DRAFT_RESTORED, useNotCodeableReason } from '../keptEntries';
 
 const REASONS = [
   { value: 'narration_language', label: 'Narration language' },
@@ -24,11 +25,11 @@ export const NotCodeableReport = memo(function NotCodeableReport({
   error,
   onSubmit,
 }: NotCodeableReportProps) {
-  const [reason, setReason] = useState('');
-  const [other, setOther] = useState('');
+  const { reason, other, restored, setReason, setOther } = useNotCodeableReason();
   return (
     <View style={{ gap: gap.md }}>
       <Muted>Report not codeable</Muted>
+      {restored && <Muted>{DRAFT_RESTORED}</Muted>}
       <ChipChoice
         name="doris_not_codeable"
         label="Not-codeable reason"

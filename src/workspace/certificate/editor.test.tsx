@@ -7,6 +7,7 @@ import { ToastProvider } from '../../kit/toasts';
 import { ApiError, NetworkError } from '../../model/errors';
 import { setLifecycle } from '../../platform/lifecycle.node';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
+import { EntriesContext } from '../keptEntries';
 import { DorisPanel } from './DorisPanel';
 import type { DorisPanelProps } from './editor';
 import { processingObstacle } from './editorState';
@@ -19,7 +20,11 @@ const type = (label: string, value: string) => fireEvent.change(control(label), 
 const isDisabled = (label: string) => control(label).hasAttribute('disabled');
 
 let coding: TestCase;
-afterEach(() => setLifecycle('active'));
+const entries = new Map<string, unknown>();
+afterEach(() => {
+  setLifecycle('active');
+  entries.clear();
+});
 
 function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
   const [workspace, setWorkspace] = useState(props.workspace);
@@ -27,7 +32,9 @@ function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
   return (
     <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
       <ToastProvider>
-        <DorisPanel onSaved={reload} {...props} workspace={workspace} />
+        <EntriesContext value={entries}>
+          <DorisPanel onSaved={reload} {...props} workspace={workspace} />
+        </EntriesContext>
       </ToastProvider>
     </SafeAreaInsetsContext>
   );

@@ -17,6 +17,7 @@ import type { CaseApi, WorkspaceTransport } from '../../coding/workspaceApi';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
+import type { CaseEntries } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
 import type { Outcome } from '../useOutcomeToast';
@@ -47,7 +48,7 @@ export interface DorisPanelProps {
   identity: WorkspaceIdentity;
   /** `api` and `request` are compared by identity: a new one starts the editor afresh. */
   api: CaseApi;
-  /** For the picker's guidance requests. It also scopes the in-memory drafts. */
+  /** For the picker's guidance requests. */
   request: WorkspaceTransport;
   /** Reloads the workspace: after Step 1 is saved, but also after a refused save. */
   onSaved: () => void | Promise<void>;
@@ -64,8 +65,15 @@ export interface DorisPanelProps {
 
 export type Editor = ReturnType<typeof createEditor>;
 
-/** Work that was left for another category or another app, by transport and draft key. */
-const memoryDrafts = new WeakMap<WorkspaceTransport, Map<string, EditorWork>>();
+/** Work that was left for another category or app; once Step 1 is saved it only waits for the next step to load. */
+interface MemoryDraft {
+  /** The step that it was done for. */
+  key: string;
+  work: EditorWork;
+  saved: boolean;
+}
+
+const DRAFT = 'certificate';
 
 const stepKey = ({ identity, workspace }: DorisPanelProps) =>
   [
@@ -87,7 +95,12 @@ const processingFields = (processing: DorisProcessReply) => ({
 
 let editors = 0;
 
-export function createEditor(initialProps: DorisPanelProps, announce: (outcome: Outcome) => void) {
+export function createEditor(
+  initialProps: DorisPanelProps,
+  announce: (outcome: Outcome) => void,
+  /** Outlive the editor. */
+  entries: CaseEntries,
+) {
   /** Always the panel's latest; what `owns` compares never changes. */
   let props = initialProps;
   const { api, request, identity } = props;
@@ -95,19 +108,20 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
   const { step } = props.workspace;
   const key = stepKey(props);
   const masked = isMaskedFinal(props.workspace);
-  const drafts = memoryDrafts.get(request) ?? new Map<string, EditorWork>();
-  memoryDrafts.set(request, drafts);
   const intervalErrors = new Map<string, string>();
   let generation = browserDraftGeneration();
   let active = false;
   let requestCount = 0;
 
-  const draftKey = () => `${key}:${generation}`;
   const context = () => draftContext(props.workspace, identity);
 
   function initialState(): EditorState {
-    const kept = drafts.get(draftKey());
-    if (kept) return { ...kept, ...IDLE, resets: 0, notice: kept.notice || 'Unsaved draft restored.' };
+    const kept = entries.get(DRAFT) as MemoryDraft | undefined;
+    if (kept?.key === key) {
+      const { work, saved } = kept;
+      return { ...work, ...IDLE, saved, restored: !saved, resets: 0 };
+    }
+    entries.delete(DRAFT);
     const draft = props.draftStore ? props.draftStore.read(step) : readCodDraft(context(), step);
     // Reading throws away another case's draft, which starts a new generation.
     generation = browserDraftGeneration();
@@ -117,7 +131,7 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
 
   const store = createStore(initialState());
 
-  function writeDrafts({
+  function keep({
     certificate,
     adminSeen,
     remark,
@@ -126,20 +140,27 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
     selectedCause,
     notice,
     reconfirm,
-  }: EditorWork) {
+    saved,
+  }: EditorState) {
+    const work = { certificate, adminSeen, remark, revision, processing, selectedCause, notice, reconfirm };
+    entries.set(DRAFT, { key, work, saved } satisfies MemoryDraft);
+  }
+
+  function writeDrafts(state: EditorState) {
+    const { certificate, remark, revision, selectedCause } = state;
     if (revision === 0 && !selectedCause && remark === savedRemark(props.workspace, mode)) {
-      drafts.delete(draftKey());
+      entries.delete(DRAFT);
       return;
     }
     const draft = { step, certificate, selectedCause, remark };
     saveCodDraft(context(), draft);
     props.draftStore?.save(draft);
-    drafts.set(draftKey(), { certificate, adminSeen, remark, revision, processing, selectedCause, notice, reconfirm });
+    keep(state);
   }
 
   /** After Step 1 the browser keeps the case's pending note. */
   function discardDrafts(clearBrowser = clearCaseBrowserDraft) {
-    drafts.delete(draftKey());
+    entries.delete(DRAFT);
     clearBrowser(context());
     props.draftStore?.clear();
     // This editor's own doing, and no reason to start it afresh.
@@ -210,6 +231,7 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
     begin();
     intervalErrors.clear();
     replaceCertificate(resetCertificate(props.workspace.doris, props.demo === true), {
+      restored: false,
       search: null,
       resets: store.get().resets + 1,
       notice: props.demo
@@ -313,6 +335,7 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
     try {
       if (step === 'final') {
         await api.saveFinal(vaSid, { conclusive_cod: cause.code, ...finalFields, ...evidence }, mode);
+        entries.clear();
         if (isCurrent()) finish('saved');
         return;
       }
@@ -325,6 +348,7 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
       if (!isCurrent()) return;
       discardDrafts(clearCodDraft);
       update({ saved: true, notice: '' });
+      keep(store.get());
       await props.onSaved();
       // Usually the final step has replaced this editor by now; not if the reload failed.
       if (isCurrent()) update({ busy: null });
@@ -346,6 +370,7 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
     update({ ...SUPERSEDED, busy: 'report' });
     try {
       await api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other.trim() : '' });
+      entries.clear();
       if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;
@@ -385,8 +410,12 @@ export function createEditor(initialProps: DorisPanelProps, announce: (outcome: 
     deactivate,
     requestGeneration: () => requestCount,
 
-    owns: (next: DorisPanelProps) =>
-      next.api === api && next.request === request && stepKey(next) === key && browserDraftGeneration() === generation,
+    owns: (next: DorisPanelProps, nextEntries: CaseEntries) =>
+      nextEntries === entries &&
+      next.api === api &&
+      next.request === request &&
+      stepKey(next) === key &&
+      browserDraftGeneration() === generation,
     follow(next: DorisPanelProps) {
       props = next;
     },

@@ -40,6 +40,8 @@ export interface EditorState extends EditorWork {
   busy: 'process' | 'save' | 'report' | null;
   /** A quick choice is being confirmed. */
   choosing: boolean;
+  /** The work was done before the editor left the screen, and is not saved. */
+  restored: boolean;
   /** The server has taken this very work. */
   saved: boolean;
   error: string;
@@ -57,6 +59,7 @@ export interface EditorState extends EditorWork {
 export const IDLE = {
   busy: null,
   choosing: false,
+  restored: false,
   saved: false,
   error: '',
   reportFailed: false,

@@ -7,7 +7,9 @@ import { Alert, Button, gap, Label, Muted, SectionTitle, Separator, Textarea, us
 import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { CertificateForm } from '../certificate-form/CertificateForm';
+import { DRAFT_RESTORED } from '../keptEntries';
 import { Lockable } from '../Lockable';
 import { SmartVaReference } from '../reference/SmartVaReference';
 import type { DorisPanelProps, Editor } from './editor';
@@ -44,7 +46,9 @@ export function CertificateStep(props: StepProps) {
     <>
       <EditorHeading title="DORIS" subtitle={direct ? undefined : first ? 'Step 1' : 'Final cause'} />
       <View aria-live="polite" style={sheet.notice}>
-        {state.notice ? <Muted>{state.notice}</Muted> : null}
+        {state.restored || state.notice ? (
+          <Muted>{joined([state.restored && DRAFT_RESTORED, state.notice], ' ')}</Muted>
+        ) : null}
       </View>
       {doris.saved_processing && <ProcessingSummary processing={doris.saved_processing} {...source} />}
       <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
@@ -70,7 +74,7 @@ export function CertificateStep(props: StepProps) {
         </Alert>
       )}
       {(!first || offline) && <Remark {...props} />}
-      <Outcome state={state} />
+      <Outcome {...props} />
       <View style={phone ? sheet.actions : sheet.actionRow}>
         <Button
           variant="outline"
@@ -140,6 +144,7 @@ export function MaskedFinalStep(props: StepProps) {
   return (
     <>
       <EditorHeading title="Final underlying cause" />
+      {state.restored && <Muted>{DRAFT_RESTORED}</Muted>}
       <CertificateReference certificate={doris.step1_certificate} />
       <Step1DorisCard
         {...source}
@@ -153,7 +158,7 @@ export function MaskedFinalStep(props: StepProps) {
       {previous ? <CodeWithTitle label="Previously saved final: " value={previous} {...source} /> : null}
       <CauseChoice {...props} quick={maskedFinalChoices(initial, smartva)} />
       <Remark {...props} />
-      <Outcome state={state} />
+      <Outcome {...props} />
       <SaveButton {...props} label="Save final cause" ready />
     </>
   );
@@ -214,7 +219,7 @@ const Remark = ({ editor, state }: StepProps) => (
   />
 );
 
-const Outcome = ({ state: { saved, busy, error, reportFailed } }: { state: EditorState }) => (
+const Outcome = ({ state: { saved, busy, error, reportFailed } }: StepProps) => (
   <>
     {saved && !busy && <Alert role="alert">Saved.</Alert>}
     {error && !reportFailed ? <Alert variant="destructive">{error}</Alert> : null}

@@ -1,14 +1,17 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useContext, useEffect, useLayoutEffect, useState } from 'react';
 import { createLatest } from '../../lib/useLatest';
 import { onLifecycle } from '../../platform/lifecycle';
+import { EntriesContext } from '../keptEntries';
 import { useOutcomeToast } from '../useOutcomeToast';
 import { createEditor, type DorisPanelProps, type Editor } from './editor';
 
 /** The editor of the case and step that the panel shows; another case, step or API gets a new one. */
 export function useEditor(props: DorisPanelProps): Editor {
   const announce = useOutcomeToast();
-  const [held, setHeld] = useState(() => createEditor(props, announce));
-  const editor = held.owns(props) ? held : createEditor(props, announce);
+  const [own] = useState(() => new Map<string, unknown>());
+  const entries = useContext(EntriesContext) ?? own;
+  const [held, setHeld] = useState(() => createEditor(props, announce, entries));
+  const editor = held.owns(props, entries) ? held : createEditor(props, announce, entries);
   if (editor !== held) setHeld(editor);
 
   useLayoutEffect(() => editor.follow(props));

@@ -4,11 +4,12 @@ import { Text } from 'react-native';
 import { MAX_NOTE_LENGTH } from '../../coding/browserDraft';
 import type { PrivateNote } from '../../coding/contracts/note';
 import { CardInput } from '../../kit/phone/CardInput';
-import { Button, ErrorText } from '../../kit/phone/phoneControls';
+import { Button, ErrorText, FieldHint } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { Row, useUiStyles } from '../../kit/phone/ui';
 import { formatWhen } from '../../language/dateText';
 import { useStableCallback } from '../../lib/useStableCallback';
+import { DRAFT_RESTORED } from '../keptEntries';
 import { PanelHeading } from './PanelHeading';
 import { type PrivateNoteInput, usePrivateNote } from './usePrivateNote';
 
@@ -22,7 +23,7 @@ interface PrivateNotePanelProps extends PrivateNoteInput {
 export function PrivateNotePanel({ onNoteChanged, ...input }: PrivateNotePanelProps) {
   const styles = useUiStyles();
   const close = useContext(NotesCloseContext);
-  const { note, text, error, saving, edit, save, retry } = usePrivateNote(input);
+  const { note, text, restored, error, saving, edit, save, retry } = usePrivateNote(input);
   const report = useStableCallback((loaded: PrivateNote | null) => onNoteChanged?.(loaded));
   useEffect(() => void report(note), [report, note]);
   const savedAt = formatWhen(note?.updated_at);
@@ -31,6 +32,7 @@ export function PrivateNotePanel({ onNoteChanged, ...input }: PrivateNotePanelPr
       <PanelHeading>Private note</PanelHeading>
       {note ? (
         <>
+          {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
           <CardInput
             multiline
             accessibilityLabel="Private note"

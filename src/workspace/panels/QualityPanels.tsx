@@ -1,13 +1,14 @@
 /** The two panels in which a coder judges the interview: the quality of its narrative, and the delays in seeking care. */
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { NarrativeQa, SocialAutopsy } from '../../coding/contracts/quality';
 import { CardInput } from '../../kit/phone/CardInput';
-import { Button } from '../../kit/phone/phoneControls';
+import { Button, FieldHint } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
+import { DRAFT_RESTORED, useKeptState } from '../keptEntries';
 import { MultipleChoice, SingleChoice } from './choiceControls';
 import { PanelHeading } from './PanelHeading';
 import {
@@ -45,11 +46,13 @@ export const QualityPanels = ({
 );
 
 /** State that starts anew when the record's content changes. A reload in the background brings an equal record. */
-function useAnswersTo<Answers>(record: object, saved: Answers): [Answers, (change: Partial<Answers>) => void] {
-  const content = JSON.stringify(record);
-  const [state, setState] = useState({ content, answers: saved });
-  if (state.content !== content) setState({ content, answers: saved });
-  return [state.answers, (change) => setState({ content, answers: { ...state.answers, ...change } })];
+function useAnswersTo<Answers>(name: string, record: object, saved: Answers) {
+  const { value, restored, change } = useKeptState(name, saved, JSON.stringify(record));
+  return {
+    answers: value,
+    restored,
+    change: (changes: Partial<Answers>) => change((before) => ({ ...before, ...changes })),
+  };
 }
 
 const Question = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -62,11 +65,13 @@ const Question = ({ title, children }: { title: string; children: ReactNode }) =
 function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
   const styles = useUiStyles();
   const saving = useAction();
-  const [answers, change] = useAnswersTo<NarrativeAnswers>(data, data.saved ?? { values: {}, cannot_grade: false });
+  const { values = {}, cannot_grade = false } = data.saved ?? {};
+  const { answers, restored, change } = useAnswersTo<NarrativeAnswers>('narrative', data, { values, cannot_grade });
   const { score, grade } = gradeNarrative(data.fields, answers);
   return (
     <Card>
       <PanelHeading>Narrative quality</PanelHeading>
+      {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
       {data.fields.map(({ key, label, options }) => (
         <Question key={key} title={label}>
           <SingleChoice
@@ -104,15 +109,17 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
 
 function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Save }) {
   const saving = useAction();
-  const [{ chosen, remark }, change] = useAnswersTo(data, {
+  const { answers, restored, change } = useAnswersTo('social autopsy', data, {
     chosen: selectedMap(data.saved),
     remark: data.saved?.remark ?? '',
   });
+  const { chosen, remark } = answers;
   const codesOf = (level: string) => chosen.get(level) ?? [];
   const save = () => onSave({ selected_options: selectedOptions(data.questions, chosen), remark });
   return (
     <Card>
       <PanelHeading>Social autopsy</PanelHeading>
+      {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
       {data.questions.map(({ delay_level: level, title, options }) => (
         <Question key={level} title={title}>
           <MultipleChoice

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import { type DraftContext, MAX_NOTE_LENGTH, readPendingNote, savePendingNote } from '../../coding/browserDraft';
 import type { WorkspaceIdentity } from '../../coding/contracts/workspace';
 import type { CaseApi } from '../../coding/workspaceApi';
@@ -7,6 +7,9 @@ import { useAction } from '../../kit/useAction';
 import { useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { isAllocationLost } from '../allocationLost';
+import { EntriesContext } from '../keptEntries';
+
+const NOTE = 'note';
 
 export interface PrivateNoteInput {
   identity: WorkspaceIdentity;
@@ -17,6 +20,7 @@ export interface PrivateNoteInput {
 
 export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLost, draftContext }: PrivateNoteInput) {
   const saving = useAction();
+  const entries = useContext(EntriesContext);
   const [lost, setLost] = useState(false);
   const lose = useStableCallback(() => {
     setLost(true);
@@ -24,14 +28,16 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
   });
 
   const loaded = useLoad(
-    lost ? null : [api, vaSid, mode, draftContext?.fingerprint],
+    lost ? null : [api, vaSid, mode, entries, draftContext?.fingerprint],
     async (isCurrent) => {
       saving.setMessage('');
       try {
         const note = await api.getNote(vaSid, mode);
         // Reading for an outdated context would discard the current one's draft.
         const pending = isCurrent() ? readPendingNote(draftContext) : undefined;
-        return { note, text: pending ?? note.content ?? '', isCurrent };
+        const saved = note.content ?? '';
+        const text = pending ?? (entries?.get(NOTE) as string | undefined) ?? saved;
+        return { note, text, restored: text !== saved, isCurrent };
       } catch (error) {
         if (isCurrent() && isAllocationLost(error)) lose();
         throw error;
@@ -39,10 +45,14 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
     },
     { dropInBackground: true, errorText },
   );
-  const { note = null, text = '', isCurrent } = loaded.data ?? {};
+  const { note = null, text = '', restored = false, isCurrent } = loaded.data ?? {};
 
   const keepPending = useStableCallback(() => {
-    if (note) savePendingNote(draftContext, text === (note.content ?? '') ? undefined : text);
+    if (!note) return;
+    const isSaved = text === (note.content ?? '');
+    savePendingNote(draftContext, isSaved ? undefined : text);
+    if (isSaved) entries?.delete(NOTE);
+    else entries?.set(NOTE, text);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the draft follows every edit and every save
   useEffect(keepPending, [note, text]);
@@ -54,9 +64,15 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
       saving.setMessage('');
       try {
         const saved = await api.saveNote(vaSid, mode, text);
+        if (entries?.get(NOTE) === text) entries.delete(NOTE);
         if (!isCurrent?.()) return;
         // What was typed while the save ran stays in the editor.
-        loaded.update((now) => ({ ...now, note: saved, text: now.text === text ? (saved.content ?? '') : now.text }));
+        loaded.update((now) => ({
+          ...now,
+          note: saved,
+          text: now.text === text ? (saved.content ?? '') : now.text,
+          restored: false,
+        }));
       } catch (error) {
         if (!isCurrent?.()) return;
         if (isAllocationLost(error)) lose();
@@ -68,6 +84,8 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
   return {
     note,
     text,
+    /** Typed before the panel left the screen, and not saved. */
+    restored,
     error: loaded.error?.text ?? (note ? saving.message : ''),
     saving: saving.busy,
     edit: (next: string) => loaded.update((now) => ({ ...now, text: next })),

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { type HostInstance, Text, View } from 'react-native';
 import type { IcdClassification, WorkspaceIdentity } from '../../coding/contracts/workspace';
 import { definitionPlainText } from '../../coding/packs/vaDefinitions';
@@ -17,6 +17,7 @@ import { useStableCallback } from '../../lib/useStableCallback';
 import { randomUUID } from '../../platform/crypto';
 import { openAddress } from '../../platform/dialogs';
 import { isAllocationLost } from '../allocationLost';
+import { useKeptState } from '../keptEntries';
 import { useDebouncedSearch } from '../useDebouncedSearch';
 import { RequiredLabel, ResultLine, TintedBox, TintedHint } from './parts';
 import type { SearchChoice } from './simpleCodForm';
@@ -52,6 +53,7 @@ export interface IcdCodeFieldProps extends ReferenceLinksProps {
 }
 
 function useCodeSearch({
+  label,
   value,
   title,
   api,
@@ -61,8 +63,8 @@ function useCodeSearch({
   onChoice,
   ...props
 }: IcdCodeFieldProps) {
-  const [typed, setTyped] = useState('');
-  const [picked, setPicked] = useState({ code: '', text: '' });
+  const { value: typed, change: changeTyped } = useKeptState(`search ${label}`, '');
+  const { value: picked, change: changePicked } = useKeptState(`picked ${label}`, { code: '', text: '' });
   const query = value ? '' : typed.trim();
   const { data, error, loading } = useDebouncedSearch(
     query.length >= MIN_QUERY_LENGTH ? [api, identity.vaSid, classification, query] : null,
@@ -86,17 +88,17 @@ function useCodeSearch({
     searching: loading,
     failed: error !== undefined && !lost,
     type(text: string) {
-      if (!value) return setTyped(text.slice(0, MAX_TEXT_LENGTH));
+      if (!value) return changeTyped(() => text.slice(0, MAX_TEXT_LENGTH));
       onChange('');
       onChoice?.(undefined);
     },
     pick(rank: number) {
-      const row = data?.results[rank];
-      if (!data || !row?.icd_code) return;
-      setTyped('');
-      setPicked({ code: row.icd_code, text: row.icd_to_display });
-      onChange(row.icd_code);
-      onChoice?.({ searchId: data.searchId, code: row.icd_code, rank });
+      const { icd_code: code, icd_to_display: text = '' } = data?.results[rank] ?? {};
+      if (!data || !code) return;
+      changeTyped(() => '');
+      changePicked(() => ({ code, text }));
+      onChange(code);
+      onChoice?.({ searchId: data.searchId, code, rank });
     },
   };
 }

@@ -6,6 +6,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { DRAFT_RESTORED, useKeptState, useNotCodeableReason } from '../keptEntries';
 import { Lockable } from '../Lockable';
 import { SelectedIcdCodesModal, VaDefinitionsModal } from '../reference/referenceWindows';
 import { ConditionPicker } from './ConditionPicker';
@@ -29,9 +30,8 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
   const { workspace, identity, api, smartva } = props;
   const styles = useUiStyles();
   const cod = useSimpleCod(props);
-  const [reporting, setReporting] = useState(false);
-  const [reason, setReason] = useState('');
-  const [other, setOther] = useState('');
+  const { value: reporting, change: changeReporting } = useKeptState('reporting', false);
+  const { reason, other, ...reported } = useNotCodeableReason();
   const [reference, setReference] = useState<'causes' | 'definitions'>();
   const kind = formKind(workspace);
   const classification = workspace.case.icd_classification;
@@ -49,18 +49,19 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
 
   function showReport(shown: boolean) {
     cod.clearError();
-    setReporting(shown);
+    changeReporting(() => shown);
   }
 
   if (reporting) {
     return (
       <View ref={report} style={styles.card}>
+        {reported.restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
         <NotCodeablePanel
           reason={reason}
           other={other}
           sending={cod.busy}
-          onReason={setReason}
-          onOther={setOther}
+          onReason={reported.setReason}
+          onOther={reported.setOther}
           onReport={() => void cod.report(reason, other)}
         />
         <ErrorText text={cod.error} />
@@ -91,6 +92,7 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
     <View style={{ gap: spacing.sm }}>
       {kind !== 'maskedFinal' && smartva}
       <View key={cod.source} testID="simple-cod-panel" style={[styles.card, { gap: spacing.md }]}>
+        {cod.restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
         <Lockable locked={cod.busy} spacing={spacing.md}>
           {kind === 'step1' && <Step1 {...step} />}
           {kind === 'unmaskedFinal' && <UnmaskedFinal {...step} />}

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useContext, useEffect } from 'react';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
 import type { CaseApi } from '../../coding/workspaceApi';
 import { errorText } from '../../kit/errorText';
@@ -7,6 +7,7 @@ import { useLatest } from '../../lib/useLatest';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { isAllocationLost } from '../allocationLost';
+import { EntriesContext, useKeptState } from '../keptEntries';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -29,9 +30,9 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
   const assessment = shownAssessment(workspace, mode) ?? null;
   // By content: every reload brings new objects, as when SmartVA ends, and must not wipe what was just entered.
   const source = JSON.stringify([vaSid, mode, workspace.step, assessment]);
-  const fresh = () => ({ source, form: formOf(assessment) });
-  const [held, setHeld] = useState(fresh);
-  if (held.source !== source) setHeld(fresh());
+  const { value, restored, change } = useKeptState('causes', { form: formOf(assessment), taken: false }, source);
+  const { form, taken } = value;
+  const entries = useContext(EntriesContext);
 
   const action = useAction();
   const latest = useLatest();
@@ -63,31 +64,40 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       }
     });
 
+  /** The case ends with this request, also for a coder who has left it meanwhile. */
+  const sendLast = (request: () => Promise<unknown>, outcome: Outcome) =>
+    send(
+      async () => {
+        await request();
+        entries?.clear();
+      },
+      () => leave(outcome),
+    );
+
   return {
-    form: held.form,
+    form,
     /** Changes whenever the form starts afresh. */
-    source: held.source,
+    source,
+    /** The server has this very form as Step 1, and the next step is not here yet. */
+    taken,
+    restored: restored && !taken,
     busy: action.busy,
     error: action.message,
     clearError: () => action.setMessage(''),
     change: (changes: Partial<SimpleCodForm>) =>
-      setHeld((before) => ({ ...before, form: { ...before.form, ...changes } })),
+      change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
-      const body = saveBody(held.form, kind);
-      return kind === 'step1'
-        ? send(
-            () => api.saveInitial(vaSid, body, mode),
-            () => onSaved(),
-          )
-        : send(
-            () => api.saveFinal(vaSid, body, mode),
-            () => leave('saved'),
-          );
+      const body = saveBody(form, kind);
+      if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved');
+      return send(
+        () => api.saveInitial(vaSid, body, mode),
+        () => {
+          change((before) => ({ ...before, taken: true }));
+          return onSaved();
+        },
+      );
     },
     report: (reason: string, other: string) =>
-      send(
-        () => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }),
-        () => leave('reported'),
-      ),
+      sendLast(() => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }), 'reported'),
   };
 }

@@ -1,0 +1,153 @@
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
+import type { WorkspaceRecord } from '../coding/contracts/workspace';
+import { createWorkspaceApi } from '../coding/workspaceApi';
+import { ToastProvider } from '../kit/toasts';
+import type { JsonValue } from '../lib/check';
+import { setLifecycle } from '../platform/lifecycle.node';
+import { forgetEntries } from '../store/drafts/caseEntries';
+import { type TestCase, takeTestCase } from '../testing/testCase';
+import { CaseWorkspaceScreen } from './CaseWorkspaceScreen';
+import { DorisPanel } from './certificate/DorisPanel';
+
+const RESTORED = 'Unsaved draft restored.';
+const CAUSE = 'vacodassessment';
+
+const control = <Element extends HTMLElement = HTMLInputElement>(label: string | RegExp) =>
+  screen.getByLabelText<Element>(label);
+const press = (label: string | RegExp) => fireEvent.click(control(label));
+const type = (label: string, value: string) => fireEvent.change(control(label), { target: { value } });
+async function pick(label: string, query: string, result: RegExp) {
+  fireEvent.change(await screen.findByLabelText(label), { target: { value: query } });
+  fireEvent.click(await screen.findByLabelText(result));
+}
+
+let coding: TestCase;
+afterEach(() => {
+  cleanup();
+  setLifecycle('active');
+  forgetEntries({});
+});
+
+/** As a host does with each visit: every one has an API and a transport of its own. */
+function show({ section = CAUSE, userId = '1001', Part1 = [] as JsonValue[] } = {}) {
+  const { request, identity } = coding;
+  const transport: typeof request = async (path, options) => {
+    const reply = await request(path, options);
+    const { step, doris } = reply as Partial<WorkspaceRecord>;
+    if (step === 'initial' && doris && Part1.length > 0) doris.initial_certificate = { Part1 };
+    return reply;
+  };
+  const onExit = vi.fn();
+  render(
+    <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
+      <ToastProvider>
+        <CaseWorkspaceScreen
+          identity={identity}
+          api={createWorkspaceApi(transport)}
+          owner={{ userId, role: 'coding' }}
+          section={section}
+          onExit={onExit}
+          renderDoris={(workspace, onSaved, onDone, api) => (
+            <DorisPanel {...{ workspace, identity, onSaved, onDone, api }} request={transport} />
+          )}
+        />
+      </ToastProvider>
+    </SafeAreaInsetsContext>,
+  );
+  return onExit;
+}
+
+/** Back to the queue, and "Resume case". */
+function visitAgain(options?: Parameters<typeof show>[0]) {
+  cleanup();
+  return show(options);
+}
+
+function lookElsewhere() {
+  act(() => setLifecycle('background'));
+  act(() => setLifecycle('active'));
+}
+
+const assessment = { immediate_cod: 'B54', conclusive_cod: 'B54', other_conditions: '', remark: '' };
+
+test.each([
+  ['a look at another app', lookElsewhere],
+  ['Back and Resume', () => void visitAgain()],
+])('after %s a recode saves the cause that is on screen', async (_, leave) => {
+  coding = await takeTestCase('COAST');
+  await coding.desk.saveFinal(coding.identity.vaSid, assessment);
+  await coding.desk.recode(coding.identity.vaSid);
+  show();
+  fireEvent.change(await screen.findByLabelText('Underlying cause'), { target: { value: '' } });
+  await pick('Underlying cause', 'pneumonia', /^J18\.9/);
+  type('Remarks', 'Seen at home');
+  expect(screen.queryByText(RESTORED)).toBeNull();
+  leave();
+  await screen.findByText(RESTORED);
+  expect(control('Underlying cause').value).toMatch(/^J18\.9 ./);
+  press('Save final assessment');
+  await screen.findByText('Cause of death saved.');
+  expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'J18.9', remark: 'Seen at home' });
+});
+
+test('a certificate, also its sections beside the causes, and the reason for not coding the case come back', async () => {
+  coding = await takeTestCase('RIVER');
+  show();
+  await screen.findByLabelText('Process current certificate');
+  press('Was an autopsy requested?*: No');
+  press('Not-codeable reason: Other');
+  type('Other not-codeable reason', 'Wrong person');
+  visitAgain();
+  expect((await screen.findByLabelText('Was an autopsy requested?*: No')).getAttribute('aria-checked')).toBe('true');
+  expect(control('Other not-codeable reason').value).toBe('Wrong person');
+  screen.getByText(`${RESTORED} Certificate changed. Process it again before saving.`);
+  screen.getByText(RESTORED);
+});
+
+test('grades, delays and the note come back until they are saved, and only to the user who entered them', async () => {
+  coding = await takeTestCase('HILLS');
+  const papers = 'vanarrationanddocuments';
+  const delays = 'social_autopsy';
+  const remark = 'Social autopsy remark';
+  show({ section: papers });
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
+  fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+  visitAgain({ section: delays });
+  fireEvent.change(await screen.findByLabelText(remark), { target: { value: 'No road' } });
+
+  visitAgain({ section: delays, userId: '1002' });
+  await screen.findByLabelText('Private note');
+  expect([control(remark).value, control('Private note').value]).toEqual(['', '']);
+  expect(screen.queryByText(RESTORED)).toBeNull();
+
+  visitAgain({ section: delays });
+  await screen.findByLabelText('Private note');
+  expect([control(remark).value, control('Private note').value]).toEqual(['No road', 'Ask the son']);
+  expect(screen.getAllByText(RESTORED)).toHaveLength(2);
+  press('Save private note');
+  await screen.findByText(/^Saved /);
+
+  visitAgain({ section: papers });
+  await screen.findByText(/Cannot Grade$/);
+  press('Save narrative quality');
+  await waitFor(() => expect(coding.work()?.coder.narrative_qa).toBeTruthy());
+  visitAgain({ section: papers });
+  await screen.findByText(/Cannot Grade$/);
+  await screen.findByLabelText('Private note');
+  expect(screen.queryByText(RESTORED)).toBeNull();
+});
+
+test('a new allocation starts afresh', async () => {
+  coding = await takeTestCase('PLAINS');
+  const { desk, identity } = coding;
+  show();
+  await pick('Immediate Cause of Death', '1G40', /^1G40/);
+  cleanup();
+  await desk.releaseCoding();
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  await desk.allocateCoding(identity.vaSid, 'PLAINS');
+  show();
+  await pick('Immediate Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  expect(screen.queryByText(RESTORED)).toBeNull();
+});
