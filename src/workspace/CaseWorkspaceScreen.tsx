@@ -9,6 +9,7 @@ import { Row, Screen, useUiStyles } from '../kit/phone/ui';
 import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
 import { EntriesContext } from './keptEntries';
+import { CaseLoadingContext, LoadFailure } from './LoadFailure';
 import { WorkspaceLayout } from './layout/WorkspaceLayout';
 import type { RenderMedia } from './media/renderMedia';
 import { CategoryPanel } from './panels/CategoryPanel';
@@ -83,12 +84,10 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
     </Row>
   );
 
-  const failure = <ErrorText text={state.failure} />;
+  const failure = state.failure && <LoadFailure text={state.failure} onRetry={state.retry} />;
   if (!workspace) {
     return (
-      <LoadingPage exit={exit}>
-        {(state.lossMessage ?? state.failure) && <ErrorText text={state.lossMessage ?? state.failure} />}
-      </LoadingPage>
+      <LoadingPage exit={exit}>{state.lossMessage ? <ErrorText text={state.lossMessage} /> : failure}</LoadingPage>
     );
   }
   if (editable && workspace.case.icd_classification === 'icd11' && props.icd11DorisEnabled === false) {
@@ -131,43 +130,45 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
 
   return (
     <EntriesContext value={state.entries}>
-      <WorkspaceLayout
-        identity={identity}
-        workspace={workspace}
-        categories={workspace.categories}
-        selectedCode={selectedCode}
-        categoryLoading={state.categoryLoading}
-        onSelectCategory={state.selectCategory}
-        headerAction={exit}
-        maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
-        notes={notes}
-        nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
-      >
-        {failure}
-        {mode === 'reviewing' && (
-          <>
-            <CoderCodReference workspace={workspace} />
-            {causeOfDeath}
-          </>
-        )}
-        {category && (
-          <CategoryPanel
-            category={category}
-            categoryNav={workspace.categories}
-            renderMedia={props.renderMedia}
-            workspaceIdentity={`${mode}:${vaSid}:${selectedCode}`}
-            afterContent={quality}
-          />
-        )}
-        {mode === 'coding' && causeSeen && causeOfDeath}
-        {!editable && category && (
-          <>
-            {props.viewAction}
-            <CaseReference workspace={workspace} api={api} />
-            {history && <WorkflowHistory {...history} />}
-          </>
-        )}
-      </WorkspaceLayout>
+      <CaseLoadingContext value={state.recordLoading}>
+        <WorkspaceLayout
+          identity={identity}
+          workspace={workspace}
+          categories={workspace.categories}
+          selectedCode={selectedCode}
+          categoryLoading={state.categoryLoading}
+          onSelectCategory={state.selectCategory}
+          headerAction={exit}
+          maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
+          notes={notes}
+          nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
+        >
+          {failure}
+          {mode === 'reviewing' && (
+            <>
+              <CoderCodReference workspace={workspace} />
+              {causeOfDeath}
+            </>
+          )}
+          {category && (
+            <CategoryPanel
+              category={category}
+              categoryNav={workspace.categories}
+              renderMedia={props.renderMedia}
+              workspaceIdentity={`${mode}:${vaSid}:${selectedCode}`}
+              afterContent={quality}
+            />
+          )}
+          {mode === 'coding' && causeSeen && causeOfDeath}
+          {!editable && category && (
+            <>
+              {props.viewAction}
+              <CaseReference workspace={workspace} api={api} />
+              {history && <WorkflowHistory {...history} />}
+            </>
+          )}
+        </WorkspaceLayout>
+      </CaseLoadingContext>
     </EntriesContext>
   );
 }

@@ -4,6 +4,7 @@ import type { WorkspaceRecord } from '../coding/contracts/workspace';
 import { createWorkspaceApi } from '../coding/workspaceApi';
 import { ToastProvider } from '../kit/toasts';
 import type { JsonValue } from '../lib/check';
+import { NetworkError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import { type TestCase, takeTestCase } from '../testing/testCase';
@@ -150,4 +151,47 @@ test('a new allocation starts afresh', async () => {
   show();
   await pick('Immediate Cause of Death', 'CA40.Z', /^CA40\.Z/);
   expect(screen.queryByText(RESTORED)).toBeNull();
+});
+
+test('a case that could not be loaded can be tried again, also after a look at another app', async () => {
+  coding = await takeTestCase('COAST');
+  coding.failNext('/workspace', new NetworkError());
+  show();
+  press(await screen.findByLabelText('Try again').then(() => 'Try again'));
+  await screen.findByLabelText('Underlying cause');
+  coding.failNext('/workspace', new NetworkError());
+  lookElsewhere();
+  press(await screen.findByLabelText('Try again').then(() => 'Try again'));
+  await screen.findByLabelText('Underlying cause');
+});
+
+const LOST_STEP = 'Step 1 is saved, but the next step could not be loaded.';
+
+test('a saved Step 1 whose next step could not be loaded says so, and leads on', async () => {
+  coding = await takeTestCase('PLAINS');
+  show();
+  await pick('Immediate Cause of Death', '1G40', /^1G40/);
+  await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  coding.failNext('/workspace', new NetworkError());
+  press('Save Assessment');
+  await screen.findByText(LOST_STEP);
+  expect(control('Save Assessment').hasAttribute('disabled')).toBe(true);
+  fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
+  await screen.findByText('Cause of Death Ascertainment - Step 2');
+  expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
+});
+
+test('so does the certificate', async () => {
+  coding = await takeTestCase('RIVER');
+  const { item } = await coding.desk.getDorisCodeInfo(coding.identity.vaSid, 'CA40.Z');
+  show({ Part1: [{ Conditions: [{ Text: item.title, Code: item.code, LinearizationURI: item.uri }] }] });
+  fireEvent.click(await screen.findByLabelText('Process current certificate'));
+  fireEvent.click(await screen.findByLabelText(/^Use DORIS result/));
+  await screen.findByTestId('selected-cause-layout');
+  coding.failNext('/workspace', new NetworkError());
+  press('Save Step 1');
+  await screen.findByText(LOST_STEP);
+  fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
+  await screen.findByText('Saved Step 1 choice: CA40.Z');
+  expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
 });

@@ -1,5 +1,5 @@
 // The state of an open case: its record, the category being read, and the ways in which work on it ends.
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { activateBrowserDraft, clearCaseBrowserDraft, draftContext } from '../coding/browserDraft';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import { clearScroll } from '../coding/scrollMemory';
@@ -163,6 +163,11 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     lossMessage: lost ? lossMessage : undefined,
     /** Why the case, or its category, could not be loaded. */
     failure: (record.error ?? category.error)?.text,
+    retry,
+    recordLoading: useMemo(
+      () => ({ failed: record.error !== undefined, loading: record.loading, retry: () => void record.reload() }),
+      [record.error, record.loading, record.reload],
+    ),
     saveMessage,
     selectCategory,
     watched,

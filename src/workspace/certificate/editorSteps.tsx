@@ -10,6 +10,7 @@ import { t } from '../../language/i18n';
 import { joined } from '../../lib/joined';
 import { CertificateForm } from '../certificate-form/CertificateForm';
 import { DRAFT_RESTORED } from '../keptEntries';
+import { NextStepFailure } from '../LoadFailure';
 import { Lockable } from '../Lockable';
 import { SmartVaReference } from '../reference/SmartVaReference';
 import type { DorisPanelProps, Editor } from './editor';
@@ -221,7 +222,11 @@ const Remark = ({ editor, state }: StepProps) => (
 
 const Outcome = ({ state: { saved, busy, error, reportFailed } }: StepProps) => (
   <>
-    {saved && !busy && <Alert role="alert">Saved.</Alert>}
+    {saved && !busy && (
+      <NextStepFailure>
+        <Alert role="alert">Saved.</Alert>
+      </NextStepFailure>
+    )}
     {error && !reportFailed ? <Alert variant="destructive">{error}</Alert> : null}
   </>
 );

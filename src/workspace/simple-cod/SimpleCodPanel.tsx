@@ -7,6 +7,7 @@ import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { DRAFT_RESTORED, useKeptState, useNotCodeableReason } from '../keptEntries';
+import { NextStepFailure } from '../LoadFailure';
 import { Lockable } from '../Lockable';
 import { SelectedIcdCodesModal, VaDefinitionsModal } from '../reference/referenceWindows';
 import { ConditionPicker } from './ConditionPicker';
@@ -108,10 +109,11 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
           )}
         </Lockable>
         <ErrorText text={cod.error} />
+        {cod.taken && !cod.busy && <NextStepFailure />}
         <View style={styles.row}>
           <Button
             label={kind === 'unmaskedFinal' ? 'Save final assessment' : 'Save Assessment'}
-            disabled={!canSave(cod.form, kind)}
+            disabled={!canSave(cod.form, kind) || cod.taken}
             loading={cod.busy}
             onPress={() => {
               putKeyboardAway();
