@@ -82,6 +82,21 @@ test('a child of 4 years who died of a burn', () => {
   expectOnlySectionsFor('child', interview.sectionsSeen);
 });
 
+test('a baby whose date of birth nobody knows', () => {
+  const undated = { Id10019: 'male', Id10020: 'no', dob_precision: 'neither', Id10022: 'yes', Id10023_b: '2024-03-01' };
+  const strangled = { Id10077: 'yes', Id10079: 'no', Id10082: 'no', Id10083: 'no', Id10084: 'no', Id10085: 'no' };
+  const newborn = consentedInterview({ ...undated, age_group: 'neonate', age_neonate_days: 3, ...strangled });
+  newborn.tell({ Id10086: 'no', Id10087: 'no', Id10089: 'no', Id10091: 'no', Id10092: 'no', Id10093: 'no' });
+  newborn.tell({ Id10096: 'yes', Id10098: 'no' });
+  newborn.skips('Id10099');
+  newborn.expects('Id10100', 'Id10366_check');
+
+  // Too old for the weight at birth, as far as days can tell: its size is asked for instead.
+  const infant = consentedInterview({ ...undated, age_group: 'child', age_child_unit: 'days', age_child_days: 40 });
+  infant.skips('Id10366_check');
+  infant.expects('Id10363');
+});
+
 test('a woman who died 10 days after giving birth', () => {
   const interview = consentedInterview({
     Id10019: 'female',
