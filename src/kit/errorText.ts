@@ -8,6 +8,7 @@ import {
   SessionRevokedError,
   SignInRequiredError,
 } from '../model/errors';
+import { REVISION_OVERTAKEN } from '../model/revision';
 import { APP_VERSION } from '../platform/appVersion';
 import { platformName } from '../platform/build';
 import { ErrorCode } from '../server/errorCodes';
@@ -55,6 +56,7 @@ const REVISION_REFUSAL_KEYS: ReadonlyMap<string | undefined, string> = new Map([
   ['invalid_reason', 'revisionInvalidReason'],
   [ErrorCode.REQUIRED_FINISH_PARTIAL, 'revisionInvalidReason'],
   [ErrorCode.NOT_FOUND, 'revisionUnavailable'],
+  [REVISION_OVERTAKEN, 'revisionOvertaken'],
 ]);
 
 const STORAGE_FULL = /sqlite_full|database or disk is full|disk is full|no space left/i;

@@ -33,6 +33,9 @@ export interface RevisionConfig {
 /** `attention`: refused or damaged; the interviewer reopens or discards it. */
 export type RevisionState = 'editing' | 'ready' | 'attention';
 
+/** The refusal code of a revision that would have undone somebody else's correction. */
+export const REVISION_OVERTAKEN = 'revision_overtaken';
+
 export interface RevisionRow extends SubmittedDraftSummary {
   envelope: DraftEnvelope;
   prefill: InterviewPrefill;
@@ -42,6 +45,8 @@ export interface RevisionRow extends SubmittedDraftSummary {
   original_outcome: string | null;
   /** The answers with that hash: what differs is the interviewer's own. Missing in rows of earlier versions. */
   original_answers?: Answers | undefined;
+  /** Of earlier versions of this revision: each may have reached the server although no reply came back. */
+  sent_hashes?: string[] | undefined;
   reason_code: RevisionReason | null;
   completion: DraftCompletion | null;
   /** The answers as they are sent, with their hash; null while they may still change. */

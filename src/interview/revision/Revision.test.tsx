@@ -2,6 +2,8 @@ import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
+import type { Answers } from '../../model/draft';
+import { sha256HexSync } from '../../platform/crypto';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { syncQueuedRevisions } from '../../sync/drafts/revisionSync';
 import { getRevisionRow } from '../../sync/drafts/revisions';
@@ -72,6 +74,40 @@ test('a recording is called safe on the server', async () => {
   open(submitted);
   await screen.findByText('Saved on server');
   expect(screen.queryByText(/could not be loaded/)).toBeNull();
+});
+
+test('a correction that a supervisor makes meanwhile stays, and so do the own changes', async () => {
+  const interview = phone.interviewOf(submitted);
+  const answers = () => JSON.parse(interview.answers_json);
+  function correct(changes: Answers): void {
+    const answers_json = JSON.stringify({ ...answers(), ...changes });
+    const corrected = { answers_json, answers_sha256: sha256HexSync(answers_json) };
+    Object.assign(interview, corrected);
+    Object.assign(phone.server.state.drafts.get(interview.draft_id) ?? {}, corrected);
+  }
+  open(submitted);
+  await screen.findByLabelText(/family name/);
+  act(() => router.back());
+  await left();
+  correct({ Id10018: 'Corrected' });
+  open(submitted);
+  await screen.findByDisplayValue('Corrected');
+
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  correct({ Id10017: 'Savita' });
+  expect(await sync()).toMatchObject({ sent: 0, attentionIds: [interview.draft_id] });
+  open(submitted);
+  await screen.findByText(/^This interview was corrected after you began/);
+  await press('Revise');
+  await screen.findByDisplayValue('Misal');
+  await press('Add more information');
+  await finish();
+  await left();
+  expect(await sync()).toMatchObject({ sent: 1 });
+  expect(answers()).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
 });
 
 test('a partial interview that stays partial cannot be reported as finished', async () => {

@@ -1,10 +1,18 @@
 // Opens the local revision of a submitted interview, beginning it with the server's copy when the phone has none.
 import type { InstrumentDefinition } from '@corvelle/quellform/surface';
 import type { IsCurrent } from '../../lib/useLatest';
-import type { RevisionRow } from '../../model/revision';
+import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isOffline } from '../../server/network';
 import { openInterviewerDb } from '../../store/db/interviewerDb';
-import { beginRevision, fetchSubmittedRevisions, getRevisionRow, reopenRevision } from '../../sync/drafts/revisions';
+import {
+  beginRevision,
+  fetchSubmittedRevisions,
+  getRevisionRow,
+  ownChanges,
+  renewRevision,
+  reopenRevision,
+} from '../../sync/drafts/revisions';
 import { getCachedReferenceData } from '../../sync/reference/referencePack';
 import { resolveRevisionInstrument } from './revisionInstrument';
 import {
@@ -47,7 +55,10 @@ const REVISABLE_CODES: readonly unknown[] = [
   'invalid_revision_ack',
   'invalid_interview',
   'revision_locked',
+  REVISION_OVERTAKEN,
 ];
+/** On a slow network the copy on the phone has to do. */
+const RENEWAL_MS = 10_000;
 
 export const canReviseAgain = ({ refusal_code }: RevisionRow): boolean => REVISABLE_CODES.includes(refusal_code);
 
@@ -83,7 +94,8 @@ async function begin(db: StoreHandle, target: RevisionTarget, isCurrent: IsCurre
  */
 export async function makeEditable(userId: string, opened: Opened, isCurrent: IsCurrent): Promise<EditableRevision> {
   const { db, project } = opened;
-  let { row } = opened;
+  const isCorrected = opened.row.refusal_code === REVISION_OVERTAKEN;
+  let row = isCorrected ? await renewRevision(userId, db, opened.row.draft_id) : opened.row;
   if (!isPrefill(row.prefill)) throw new Error('revision_prefill_invalid');
   const config = configForRevision(row, project);
   const { instrument } = await resolveRevisionInstrument(userId, db, row, project);
@@ -99,12 +111,25 @@ export async function makeEditable(userId: string, opened: Opened, isCurrent: Is
   return { db, project, config, instrument, row: { ...row, envelope } };
 }
 
+/** Whether it was only looked at. What the form works out by itself is no change. */
+function isUntouched({ row, instrument }: EditableRevision): boolean {
+  const changes = ownChanges(row);
+  const isGiven = (control: string) => control !== 'calculated' && control !== 'system';
+  return !!changes && !instrument.questions.some(({ name, control }) => name in changes && isGiven(control));
+}
+
 export async function openRevision(target: RevisionTarget, isCurrent: IsCurrent): Promise<OpenRevision> {
   const { userId, draftId, projectId } = target;
   const db = await openInterviewerDb(userId);
   const project = await revisionProject(db, projectId);
-  const row = (await getRevisionRow(db, draftId)) ?? (await begin(db, target, isCurrent));
+  const kept = await getRevisionRow(db, draftId);
+  const row = kept ?? (await begin(db, target, isCurrent));
   if (row.project_id !== projectId) throw new Error('revision_project_mismatch');
   const opened = { db, row, project };
-  return row.state === 'attention' ? opened : makeEditable(userId, opened, isCurrent);
+  if (row.state === 'attention') return opened;
+  const editable = await makeEditable(userId, opened, isCurrent);
+  if (!kept || isOffline() || !isUntouched(editable)) return editable;
+  const renewed = await renewRevision(userId, db, draftId, { timeoutMs: RENEWAL_MS }).catch(() => undefined);
+  if (!renewed || renewed.original_answers_sha256 === row.original_answers_sha256) return editable;
+  return makeEditable(userId, { ...opened, row: renewed }, isCurrent);
 }

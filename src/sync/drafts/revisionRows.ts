@@ -41,6 +41,7 @@ function isRevisionRow(row: unknown): row is RevisionRow {
     (reason_code === null || REVISION_REASON_CODES.some((code) => code === reason_code)) &&
     [row.original_answers_sha256, row.answers_sha256].every((hash) => hash === null || isSha256(hash)) &&
     (row.original_answers === undefined || isRecord(row.original_answers)) &&
+    (row.sent_hashes === undefined || (Array.isArray(row.sent_hashes) && row.sent_hashes.every(isSha256))) &&
     [row.frozen_json, row.refusal_code, row.original_outcome ?? null].every(isTextOrNull) &&
     (completion === null || isCompletion(completion))
   );

@@ -5,7 +5,7 @@ import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isFilledText, isRecord, isSha256 } from '../../lib/guards';
 import { readDefinitionPin } from '../../model/draft';
 import { ApiError, isSessionEnd } from '../../model/errors';
-import type { RevisionRow } from '../../model/revision';
+import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
@@ -14,6 +14,7 @@ import { clockOffsetField } from '../../server/phoneClock';
 import { clearSendError, noteSendError } from '../../store/sendErrors';
 import { isAccountGate, isRefusal, warnRefused } from '../upload/uploadErrors';
 import { readRevision, replaceRevision, type StoredRevision } from './revisionRows';
+import { fetchDetail, isOvertaken } from './revisions';
 
 export interface RevisionSyncResult {
   sent: number;
@@ -123,10 +124,21 @@ function attentionCode(error: unknown): string | undefined {
   return status === 409 || status === 422 ? 'revision_rejected' : undefined;
 }
 
+/** A missing interview is left for the revision's own request, whose refusal says more. */
+const detailOrNone = (accountId: string, row: RevisionRow): Promise<unknown> =>
+  fetchDetail(accountId, row).catch((error: unknown) => {
+    if (error instanceof ApiError && error.status === 404) return undefined;
+    throw error;
+  });
+
 /** Sends one revision; true when it has left the phone. */
 async function sendRevision(accountId: string, db: StoreHandle, { text, row }: StoredRevision): Promise<boolean> {
   if (!row.reason_code || !row.frozen_json || !row.answers_sha256 || !row.completion) {
     throw new NeedsAttention('invalid_revision_snapshot');
+  }
+  const isComparable = row.original_answers && row.original_answers_sha256;
+  if (isComparable && isOvertaken(row, await detailOrNone(accountId, row))) {
+    throw new NeedsAttention(REVISION_OVERTAKEN);
   }
   if (!isValidAck(await sendTwice(accountId, row), row)) throw new NeedsAttention('invalid_revision_ack');
   const { changes } = await db.runAsync('DELETE FROM revision_drafts WHERE draft_id = ? AND row_json = ?', [

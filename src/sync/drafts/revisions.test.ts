@@ -104,6 +104,23 @@ test('a queued revision opens again when it is edited, and is sent as it is then
   expect(await sync()).toEqual({ sent: 0, failed: 0, attention: 0 });
 });
 
+test.each([
+  ['one that was received although its reply was lost', {}],
+  ['one of an earlier version of the app', { original_answers: undefined }],
+])('a revision follows %s', async (_, earlier) => {
+  const { id, edit, queue } = await submitted();
+  await edit({ Id10017: 'First' });
+  await queue();
+  phone.server.misbehave({ path: REVISIONS, drop: 'after' });
+  expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 0 });
+  const row = (await getRevisionRow(phone.db, id)) as RevisionRow;
+  await replaceRevision(phone.db, JSON.stringify(row), { ...row, ...earlier });
+  await edit({ Id10017: 'Second' });
+  await queue();
+  expect(await sync()).toEqual({ sent: 1, failed: 0, attention: 0 });
+  expect(versions()).toEqual([3]);
+});
+
 test('an unfinished interview is finished with that reason, and never without consent', async () => {
   const partial = { Id10013: 'yes', interview_outcome: 'partially_completed' };
   const { id, edit, queue } = await submitted(partial, { valid: false, issues: [] });

@@ -8,6 +8,7 @@ import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isCount, isFilledText, isLocale, isRecord, isSha256, isText } from '../../lib/guards';
 import {
   type Answers,
+  type AnswerValue,
   type DraftCompletion,
   type DraftEnvelope,
   readDefinitionPin,
@@ -172,15 +173,21 @@ async function storedConfig(
   return undefined;
 }
 
+export async function fetchDetail(
+  accountId: string,
+  { draft_id, project_id }: Pick<SubmittedDraftSummary, 'draft_id' | 'project_id'>,
+  options: { timeoutMs?: number } = {},
+): Promise<unknown> {
+  const path = `${INTAKE_API}/drafts/${encodeURIComponent(draft_id)}`;
+  return (await authedRequest(accountId, path, { projectId: project_id, ...options })).body;
+}
+
 export async function beginRevision(accountId: string, db: StoreHandle, draftId: string): Promise<RevisionRow> {
   const begun = await readRevision(db, draftId);
   if (begun) return begun.row;
   const summary = (await fetchSubmittedRevisions(accountId)).find(({ draft_id }) => draft_id === draftId);
   if (!summary) throw new ApiError(404, 'not_found');
-  const { project_id: projectId } = summary;
-  const path = `${INTAKE_API}/drafts/${encodeURIComponent(draftId)}`;
-  const { body } = await authedRequest(accountId, path, { projectId });
-  const row = await validateDetail(summary, body, await storedConfig(db, summary));
+  const row = await validateDetail(summary, await fetchDetail(accountId, summary), await storedConfig(db, summary));
   if (!(await insertRevision(db, row))) throw new Error('revision_conflict');
   return (await readRevision(db, draftId))?.row ?? row;
 }
@@ -206,7 +213,67 @@ function revisedEnvelope(draft: DraftEnvelope, stored: DraftEnvelope): DraftEnve
   return withDefinitionPin(envelope, pin);
 }
 
-const unfrozen = { frozen_json: null, answers_sha256: null, state: 'editing', refusal_code: null } as const;
+const unfrozen = (row: RevisionRow): RevisionRow => ({
+  ...row,
+  ...(row.answers_sha256 && { sent_hashes: [...(row.sent_hashes ?? []), row.answers_sha256] }),
+  frozen_json: null,
+  answers_sha256: null,
+  state: 'editing',
+  refusal_code: null,
+});
+
+const answerText = (value: AnswerValue) =>
+  JSON.stringify(Array.isArray(value) && value.length === 0 ? '' : (value ?? ''));
+
+/** By question; a cleared answer is undefined. */
+function changesBetween(before: Answers, after: Answers): Answers {
+  const names = Object.keys({ ...before, ...after });
+  const changed = names.filter((name) => answerText(before[name]) !== answerText(after[name]));
+  return Object.fromEntries(changed.map((name) => [name, after[name]]));
+}
+
+/** What was changed on this phone; nothing is known of that in a row of an earlier version. */
+export const ownChanges = ({ original_answers, envelope }: RevisionRow): Answers | undefined =>
+  original_answers && changesBetween(original_answers, envelope.data);
+
+/**
+ * Whether somebody has corrected the interview since the revision began. A revision carries every answer, so it would
+ * undo that.
+ */
+export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
+  const { original_answers: original, original_answers_sha256: begun, answers_sha256: frozen, sent_hashes = [] } = row;
+  if (!original || !begun || !isRecord(detail) || !isSha256(detail.answers_sha256)) return false;
+  const now = detail.answers_sha256.toLowerCase();
+  if ([begun, frozen, ...sent_hashes].some((hash) => hash?.toLowerCase() === now)) return false;
+  const data = isRecord(detail.envelope) && isRecord(detail.envelope.data) ? detail.envelope.data : {};
+  return Object.keys(changesBetween(original, reduceNationalIdData(data as Answers))).length > 0;
+}
+
+/** Begins the revision again where somebody has corrected the interview: with the server's answers below the own changes. */
+export async function renewRevision(
+  accountId: string,
+  db: StoreHandle,
+  draftId: string,
+  options?: { timeoutMs: number },
+): Promise<RevisionRow> {
+  const stored = await readRevision(db, draftId);
+  if (!stored) throw new Error('revision_not_found');
+  const { text, row } = stored;
+  const detail = await fetchDetail(accountId, row, options);
+  if (!isOvertaken(row, detail)) return row;
+  const fresh = await validateDetail(row, detail, row.config);
+  // Fails when it is damaged.
+  readDefinitionPin(fresh.envelope);
+  const renewed: RevisionRow = {
+    ...fresh,
+    envelope: { ...fresh.envelope, data: { ...fresh.envelope.data, ...ownChanges(row) } },
+    sent_hashes: unfrozen(row).sent_hashes,
+    reason_code: row.reason_code,
+    updated_at: localDateTimeWithOffset(),
+  };
+  if (!(await replaceRevision(db, text, renewed))) throw new Error('revision_conflict');
+  return (await readRevision(db, draftId))?.row ?? renewed;
+}
 
 /** Where the questionnaire form keeps this one revision. */
 export function createRevisionDraftStore(db: StoreHandle, draftId: string, projectId: string): DraftStore {
@@ -222,7 +289,7 @@ export function createRevisionDraftStore(db: StoreHandle, draftId: string, proje
     if (row.state === 'attention') throw new Error('revision_attention_required');
     const envelope = revisedEnvelope(draft, row.envelope);
     guard.assertCurrent();
-    const changed = { ...row, envelope, completion: null, ...unfrozen, updated_at: draft.updatedAt };
+    const changed = { ...unfrozen(row), envelope, completion: null, updated_at: draft.updatedAt };
     if (!(await replaceRevision(db, text, changed))) throw new Error('revision_conflict');
   }
 
@@ -270,8 +337,7 @@ export async function queueRevision(
   const now = localDateTimeWithOffset();
   const data = reduceNationalIdData(row.envelope.data);
   const frozen: RevisionRow = {
-    ...row,
-    ...unfrozen,
+    ...unfrozen(row),
     envelope: { ...row.envelope, data, updatedAt: now, completedAt: now },
     reason_code: reason,
     completion: { valid, issues },
@@ -289,7 +355,7 @@ export async function queueRevision(
 export async function reopenRevision(db: StoreHandle, draftId: string): Promise<void> {
   const stored = await readRevision(db, draftId);
   if (!stored) return;
-  const reopened = { ...stored.row, ...unfrozen, updated_at: localDateTimeWithOffset() };
+  const reopened = { ...unfrozen(stored.row), updated_at: localDateTimeWithOffset() };
   if (!(await replaceRevision(db, stored.text, reopened))) throw new Error('revision_conflict');
 }
 
