@@ -201,10 +201,9 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
         onSaveHeld: () => change({ saveFailed: true, saveHeld: true, ...(server?.heldStaleChange() && { error: '' }) }),
       });
   const server = store instanceof ServerDraftStore ? store : undefined;
-  if (server) {
-    await step(server.load(draftId));
-    change({ overtaken: server.overtakenAnswers() });
-  }
+  // With what this tab had kept.
+  const restored = server && (await step(server.load(draftId)));
+  if (server) change({ overtaken: server.overtakenAnswers() });
 
   return {
     runtime,
@@ -221,7 +220,7 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
     /** The same store, except in a revision. */
     server,
     saveState,
-    answers: { ...initialData, ...answers },
+    answers: restored?.data ?? { ...initialData, ...answers },
     welcomeNote: hasWelcome ? (options.intake_note ?? '').trim() : '',
     location: locationLabel(detail, intake, bootstrap.access),
   };

@@ -168,7 +168,7 @@ export function ConsentStep({
           onSex={consent.setRefusalSex}
           onSave={consent.onSave}
           onChangeConsent={consent.onChangeConsent}
-          onNew={() => saving.finish()}
+          onNew={saving.leaveToCollection}
         />
       )}
       {consent.confirmWhoGrant && (

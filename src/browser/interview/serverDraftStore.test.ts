@@ -216,14 +216,30 @@ test('a refusal waits for its confirmation, then leaves nothing else and cannot 
   tab.store.holdNo(true);
   await tab.write(refused);
   expect(onServer()).not.toHaveProperty('Id10013');
-  tab.store.holdNo(false);
-  tab.store.enterRefusal();
-  await tab.write(refused);
+  await tab.store.refuse();
   expect(onServer()).toEqual({ Id10013: 'no' });
 
   await expect(other.write({ name: 'Ramesh', age: 61 })).rejects.toMatchObject({ code: 'draft_stale' });
   await expect(other.store.useMyAnswers()).rejects.toThrow('No stale save');
   expect([(await open()).store.overtakenAnswers(), browser.kept.size]).toEqual([undefined, 0]);
+});
+
+test('a confirmed refusal is unsaved work until the server has it, and survives a reload while signed out', async () => {
+  const { browser, open, record, onServer } = await start();
+  record.answers_json = JSON.stringify({ Id10013: 'yes', name: 'Ramesh' });
+  const { store } = await open();
+  browser.offline = true;
+  await expect(store.refuse()).rejects.toThrow(TypeError);
+  expect([store.refusal(), onServer()]).toEqual(['unsaved', { Id10013: 'yes', name: 'Ramesh' }]);
+  browser.offline = false;
+  browser.endSession();
+  await expect(store.flush()).rejects.toMatchObject({ status: 401 });
+
+  await browser.signIn();
+  const reloaded = await open();
+  expect([reloaded.loaded.data, reloaded.store.refusal()]).toEqual([{ Id10013: 'no' }, 'unsaved']);
+  await reloaded.store.flush();
+  expect([reloaded.store.refusal(), onServer()]).toEqual(['saved', { Id10013: 'no' }]);
 });
 
 test.each([

@@ -110,6 +110,8 @@ export class ServerDraftStore {
   private held: ApiError | undefined;
   private abandoned = false;
   private refusalMode = false;
+  /** A confirmed refusal that the server lacks. */
+  private refusalDue = false;
   private noHeld = false;
   private disposed = false;
 
@@ -136,6 +138,26 @@ export class ServerDraftStore {
     forgetKeptDraft(this.draftId);
     this.pending &&= this.reduced(this.pending);
     this.latestDraft &&= this.reduced(this.latestDraft);
+  }
+
+  /** Once the respondent's "no" is confirmed. Until the server has it, it is unsaved work like any answer. */
+  async refuse(): Promise<void> {
+    const draft = this.latestDraft ?? this.loadedEnvelope;
+    if (!draft) throw new Error('Draft must load before it can be refused.');
+    this.noHeld = false;
+    this.refusalDue = true;
+    this.enterRefusal();
+    await this.save({
+      ...draft,
+      updatedAt: new Date().toISOString(),
+      data: { ...draft.data, [CONSENT_QUESTION]: 'no' },
+    });
+  }
+
+  /** Nothing while the interview goes on. */
+  refusal(): 'unsaved' | 'saved' | undefined {
+    if (!this.refusalMode) return undefined;
+    return this.refusalDue ? 'unsaved' : 'saved';
   }
 
   setLocaleMetadata(locale: string, translationVersion: number): void {
@@ -219,6 +241,7 @@ export class ServerDraftStore {
     const latest = kept ? { ...splitBySection(answers, sectionOf).get(OTHER_SECTION), ...kept } : answers;
     const data = { ...initial, ...latest };
     this.untouched = !kept && isBegun ? serialise(data) : undefined;
+    if (kept && isRefused(kept)) this.refuse().catch(ignore);
     return { ...loaded, currentSection, data };
   }
 
@@ -311,6 +334,7 @@ export class ServerDraftStore {
   /** Gives up the held answers; nothing is written after this. */
   keepNewerVersion(): void {
     this.abandoned = true;
+    this.refusalDue = false;
     this.held = undefined;
     this.pending = undefined;
     this.cancelRetry();
@@ -472,6 +496,7 @@ export class ServerDraftStore {
       const savedSections = saved.sections_saved ?? baseline.filledSections;
       if (!isPinOnly) this.options.onSaveAcknowledged?.({ savedSections, updatedAt: saved.updated_at });
     }
+    if (isRefused(draft.data)) this.refusalDue = false;
     if (!isPinOnly && !this.pending) forgetKeptDraft(draft.id);
   }
 

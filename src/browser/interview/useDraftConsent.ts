@@ -28,7 +28,7 @@ const consentStatus = is.shape({
 export type DraftConsent = ReturnType<typeof useDraftConsent>;
 
 export function useDraftConsent(
-  { bootstrap, detail, draftId, server }: OpenInterview,
+  { answers, bootstrap, detail, draftId, server }: OpenInterview,
   saving: DraftSaving,
   discardFiles: () => unknown,
 ) {
@@ -49,7 +49,6 @@ export function useDraftConsent(
       const status = consentStatus(await getDraftConsent(drafts, draftId, csrf), 'reply');
       const config = status.consent_required && !status.decision ? await readConfig() : null;
       if (isCurrent()) {
-        const answers = detail.envelope.data ?? {};
         if (isRefused(answers, status.decision)) enterRefusal();
         // Read again after a refused submission, it must not take back a "no" given since the draft was opened.
         if (!refusal.whoRefused) refusal.restoreFrom(answers);
@@ -63,10 +62,10 @@ export function useDraftConsent(
 
   const whoNo = useWhoNoConfirm({
     onConfirmed() {
-      server?.holdNo(false);
-      enterRefusal();
+      discardFiles();
       refusal.setWhoRefused(true);
-      void saving.controller.current?.saveDraft();
+      // The store reports a failure and tries again.
+      server?.refuse().catch(() => {});
     },
     // The form is rebuilt from the server's draft, so that must have the answers given since the last save.
     onReverted: () =>

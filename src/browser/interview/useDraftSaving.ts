@@ -85,6 +85,8 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
 
   function isDirty(): boolean {
     if (edit.ended) return false;
+    const refusal = server?.refusal();
+    if (refusal) return refusal === 'unsaved';
     if (runtime.hasUnfinishedAttachments()) return true;
     if (!edit.unsaved) return false;
     return !server || saveState.get().saveFailed || !edit.latest || serialise(edit.latest) !== edit.savedText;
