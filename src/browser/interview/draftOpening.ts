@@ -66,6 +66,7 @@ export interface DraftDetail {
   };
   envelope: Partial<DraftEnvelope>;
   prefill?: InterviewPrefill | null;
+  server_attachments?: unknown;
 }
 
 export interface OpeningContext {

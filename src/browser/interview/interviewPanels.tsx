@@ -1,6 +1,7 @@
 /** The prompts and panels that stand above the questionnaire, or in its place. */
 import type { ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { ConfirmRefusal } from '../../interview/consent/ConfirmRefusal';
 import { RespondentConsentPanel } from '../../interview/consent/consentPanels';
 import { RefusalPanel } from '../../interview/consent/RefusalPanel';
 import { welcomeMessage } from '../../interview/loading/intakeNote';
@@ -156,7 +157,7 @@ export function ConsentStep({
           language={locale}
           clientDraftId={consent.status.client_draft_id ?? null}
           busy={saving.busy}
-          onDecision={consent.recordConsent}
+          onDecision={consent.decide}
         />
       ) : (
         <RefusalPanel
@@ -171,6 +172,7 @@ export function ConsentStep({
           onNew={saving.leaveToCollection}
         />
       )}
+      {consent.unconfirmed && <ConfirmRefusal {...consent.unconfirmed} />}
       {consent.confirmWhoGrant && (
         <ConfirmDialog
           {...GRANT_TEXTS[locale.startsWith('hi') ? 'hi' : 'en']}

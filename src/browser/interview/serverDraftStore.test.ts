@@ -2,7 +2,7 @@
 import { PRACTICE } from '../../../practice-server/accounts';
 import { readDefinitionPin } from '../../model/draft';
 import { serverEnvelope } from '../../sync/drafts/serverDrafts';
-import { submitInterview, submittedParams } from './submission';
+import { questionsWithoutFile, submitInterview, submittedParams } from './submission';
 import { startTestDraft } from './testDraft';
 
 async function start() {
@@ -28,6 +28,16 @@ test('only changed sections travel, and what the server held is cleared by a nul
     { deceased: { name: 'Ramesh' }, signs: { fever: 'yes', cough: null } },
   ]);
   expect(onServer()).toEqual({ name: 'Ramesh', fever: 'yes', device: 'phone' });
+});
+
+test('a language chosen before the form opens is kept, and costs no answer that is known beforehand', async () => {
+  const { id, open, record } = await start();
+  const initial = { initialData: { name: 'Ramesh' }, initialDataVersion: record.updated_at };
+  const { store } = await open({ locale: 'en', ...initial });
+  store.setLocaleMetadata('hi', 3);
+  await store.saveLanguage();
+  expect(record.form).toMatchObject({ locale: 'hi', translation_version: 3 });
+  expect((await store.load(id)).data).toEqual({ name: 'Ramesh' });
 });
 
 test('a phone can take over what the browser has saved', async () => {
@@ -282,4 +292,16 @@ test('a submission waits for its files, and goes through when another tab has su
   expect(await submit(tab, 61)).toEqual(submitted);
   expect([...browser.server.state.interviews.values()].map(({ answers_json }) => answers_json)).toEqual(['{"age":61}']);
   expect(browser.kept.size).toBe(0);
+});
+
+test('a submission that lacks a file names its question', async () => {
+  const { browser, id, open } = await start();
+  const { store, write } = await open();
+  const fileId = '7d0a3c52-6a51-4a0e-9c5c-2b7f6d1c9e10';
+  const data = { age: 61, photo: { id: fileId, uri: `vir-ur-attachment:${fileId}` } };
+  const { bootstrap } = browser;
+  const submission = { bootstrap, draftId: id, server: store, save: () => write(data), sendAttachments: async () => 0 };
+  const refused = submitInterview(submission, { valid: true, issues: [], data });
+  await expect(refused).rejects.toMatchObject({ code: 'attachments_pending' });
+  expect(await questionsWithoutFile(bootstrap, id, data)).toEqual(['photo']);
 });

@@ -31,6 +31,7 @@ import {
   splitBySection,
 } from './draftSections';
 import { forgetKeptDraft, keepDraft, readKeptDraft } from './keptDrafts';
+import { RetrySchedule } from './retrySchedule';
 
 export interface SavedStatus {
   savedSections: number;
@@ -66,9 +67,6 @@ interface WriteOptions {
   isPinOnly?: boolean;
 }
 
-const FIRST_RETRY_MS = 2000;
-const LONGEST_RETRY_MS = 60_000;
-
 const ignore = () => {};
 const signedOutError = () => new ApiError(401, ErrorCode.UNAUTHORIZED);
 
@@ -102,9 +100,7 @@ export class ServerDraftStore {
   private writing: Promise<void> = Promise.resolve();
   private sending = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private retryTimer: ReturnType<typeof setTimeout> | undefined;
-  private retryError: unknown;
-  private failures = 0;
+  private readonly retries = new RetrySchedule(() => this.flushQuietly());
 
   private signedOut = false;
   private held: ApiError | undefined;
@@ -113,7 +109,6 @@ export class ServerDraftStore {
   /** A confirmed refusal that the server lacks. */
   private refusalDue = false;
   private noHeld = false;
-  private disposed = false;
 
   constructor(options: ServerDraftStoreOptions) {
     this.options = options;
@@ -230,8 +225,6 @@ export class ServerDraftStore {
 
     if (this.definitionPin && !pin) {
       await this.writeDraft(loaded, { isPinOnly: true });
-      // The form loads once more after the screen, and must get the same answers at the new server time.
-      if (initial && this.initialDataVersion) this.initialDataVersion = this.serverUpdatedAt;
       if (kept) this.keep({ id: draftId, data: kept });
     }
     // An interview that a refusal has emptied starts over.
@@ -261,7 +254,7 @@ export class ServerDraftStore {
     if (this.abandoned || (this.noHeld && isRefused(given.data))) return;
     this.noHeld = false;
     const draft = this.reduced(given);
-    const isRetried = this.retryTimer !== undefined && serialise(this.pending?.data) === serialise(draft.data);
+    const isRetried = this.retries.isArmed() && serialise(this.pending?.data) === serialise(draft.data);
     this.latestDraft = draft;
     this.noteWorkflowMilestones(draft);
     this.pending = draft;
@@ -269,7 +262,7 @@ export class ServerDraftStore {
       this.keep(draft);
       throw this.signedOut ? signedOutError() : this.held;
     }
-    if (isRetried) throw this.retryError;
+    if (isRetried) throw this.retries.error;
     clearTimeout(this.timer);
     this.timer = setTimeout(this.flushQuietly, 0);
     return this.nextWrite();
@@ -283,6 +276,13 @@ export class ServerDraftStore {
     await this.flush();
   }
 
+  /** For a language that is chosen before the form has opened. */
+  async saveLanguage(): Promise<void> {
+    const isSaved = metadataText(this.language, this.definitionPin) === this.baselineMetadata;
+    if (!isSaved && !this.refusalMode) this.pending ??= this.latestDraft ?? this.loadedEnvelope;
+    await this.flush();
+  }
+
   /** Writes what is pending now; fails when the server does not have it afterwards. */
   async flush(): Promise<void> {
     clearTimeout(this.timer);
@@ -290,15 +290,14 @@ export class ServerDraftStore {
     if (!draft || this.abandoned) return this.writing;
     if (this.signedOut) throw signedOutError();
     if (this.held) throw this.held;
-    this.cancelRetry();
+    this.retries.cancel();
     if (this.sending) return this.nextWrite();
     this.pending = undefined;
     return this.send(draft, this.waiters.splice(0));
   }
 
   dispose(): void {
-    this.disposed = true;
-    this.cancelRetry();
+    this.retries.dispose();
   }
 
   isSignedOut(): boolean {
@@ -337,7 +336,7 @@ export class ServerDraftStore {
     this.refusalDue = false;
     this.held = undefined;
     this.pending = undefined;
-    this.cancelRetry();
+    this.retries.cancel();
     this.sending = false;
     this.writing = Promise.resolve();
     for (const { resolve } of this.waiters.splice(0)) resolve();
@@ -361,7 +360,7 @@ export class ServerDraftStore {
     if (this.staleKept && this.pending?.data === this.staleKept.data) {
       this.pending = undefined;
       this.writing = Promise.resolve();
-      this.cancelRetry();
+      this.retries.cancel();
     }
     this.staleKept = undefined;
     forgetKeptDraft(this.draftId);
@@ -420,8 +419,7 @@ export class ServerDraftStore {
       .then(
         () => {
           if (this.writing === write) this.sending = false;
-          this.failures = 0;
-          this.retryError = undefined;
+          this.retries.reset();
           for (const { resolve } of waiters) resolve();
           if (this.pending && !this.sending) this.flushQuietly();
         },
@@ -451,24 +449,9 @@ export class ServerDraftStore {
       onSaveHeld?.(error);
     } else {
       onError?.(error);
-      this.scheduleRetry(error);
+      clearTimeout(this.timer);
+      this.retries.arm(error);
     }
-  }
-
-  private scheduleRetry(error: unknown): void {
-    this.retryError = error;
-    clearTimeout(this.timer);
-    this.cancelRetry();
-    if (this.disposed) return;
-    this.retryTimer = setTimeout(this.flushQuietly, Math.min(FIRST_RETRY_MS * 2 ** this.failures, LONGEST_RETRY_MS));
-    this.failures += 1;
-    globalThis.addEventListener?.('online', this.flushQuietly);
-  }
-
-  private cancelRetry(): void {
-    clearTimeout(this.retryTimer);
-    this.retryTimer = undefined;
-    globalThis.removeEventListener?.('online', this.flushQuietly);
   }
 
   private async writeDraft(draft: DraftEnvelope, { overwrite, isPinOnly }: WriteOptions = {}): Promise<void> {
@@ -489,6 +472,9 @@ export class ServerDraftStore {
       const mayContinue = (change?: LastChange) => !this.abandoned && (this.refusalMode || !change?.refusal);
       const write = { body, whole: changes.whole, mayContinue: overwrite ? undefined : mayContinue };
       const saved = await this.requests.write(draft.id, write);
+      // The form has yet to load the draft, and must get the same answers at the new server time.
+      const hasNoAnswers = changes.sections.size === 0 && this.initialDataVersion === this.serverUpdatedAt;
+      if (hasNoAnswers) this.initialDataVersion = saved.updated_at;
       this.serverUpdatedAt = saved.updated_at;
       this.baselineMetadata = metadata;
       if (timeline === this.workflowTimeline) this.isEventDue = false;

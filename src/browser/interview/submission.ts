@@ -1,7 +1,9 @@
 // The last steps of a browser interview: save, wait for the files, submit.
 import type { ValidationResult } from '@corvelle/quellform/browser';
+import type { Answers } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import { type ClientBootstrap, type SubmitDraftReply, submitDraft } from '../../server/browser/intakeRequests';
+import { attachmentIdOf } from '../attachments/attachmentPlatform';
 import { readDraft } from './draftOpening';
 import type { ServerDraftStore } from './serverDraftStore';
 
@@ -45,6 +47,20 @@ export async function submitInterview(
   // The submission has replaced whatever the store still held or kept.
   server.keepNewerVersion();
   return { reply };
+}
+
+/** The questions whose file the server lacks, for a submission that it refused because of them. */
+export async function questionsWithoutFile(
+  { csrf, links }: Submission['bootstrap'],
+  draftId: string,
+  answers: Answers,
+): Promise<string[]> {
+  const { server_attachments: held } = await readDraft(links.intakeDrafts, draftId, csrf);
+  if (!Array.isArray(held)) return [];
+  return Object.entries(answers).flatMap(([name, answer]) => {
+    const id = attachmentIdOf(answer)?.toLowerCase();
+    return id && !held.includes(id) ? name : [];
+  });
 }
 
 /** What the list of interviews is told about the submission. */

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { fetchProjectConsentConfig } from '../../interview/consent/projectConsentConfig';
 import { useRespondentConsent } from '../../interview/consent/useRespondentConsent';
 import { useWhoNoConfirm } from '../../interview/consent/useWhoNoConfirm';
+import { hasGivenAnswers } from '../../interview/loading/prefill';
 import { createChecks } from '../../lib/check';
 import { useLoad } from '../../lib/useLoad';
 import type { ConsentEnvelope } from '../../model/consent';
@@ -28,7 +29,7 @@ const consentStatus = is.shape({
 export type DraftConsent = ReturnType<typeof useDraftConsent>;
 
 export function useDraftConsent(
-  { answers, bootstrap, detail, draftId, server }: OpenInterview,
+  { answers, bootstrap, detail, draftId, resolved, server }: OpenInterview,
   saving: DraftSaving,
   discardFiles: () => unknown,
 ) {
@@ -36,6 +37,7 @@ export function useDraftConsent(
   const drafts = links.intakeDrafts;
   const refusal = useRespondentConsent();
   const [reverts, setReverts] = useState(0);
+  const [unconfirmed, setUnconfirmed] = useState<ConsentEnvelope>();
   const readConfig = () => fetchProjectConsentConfig(detail.draft.project_id, csrf);
 
   function enterRefusal(): void {
@@ -74,6 +76,14 @@ export function useDraftConsent(
         setReverts((count) => count + 1);
       }),
   });
+
+  /** Where the notice stands before answers, given on a phone or before consent was asked for, a slip would erase them. */
+  function decide(record: ConsentEnvelope): void {
+    const held = saving.latestAnswers() ?? answers;
+    const isBegun = !consentRefused && hasGivenAnswers(resolved.instrument, held, detail.prefill);
+    if (record.decision === 'refused' && isBegun) setUnconfirmed(record);
+    else void recordConsent(record);
+  }
 
   const recordConsent = (record: ConsentEnvelope) =>
     saving.attempt(async (isCurrent) => {
@@ -131,7 +141,15 @@ export function useDraftConsent(
     /** Incremented when the form has to be rebuilt. */
     reverts,
     whoNo,
-    recordConsent,
+    decide,
+    /** The respondent's refusal, while it waits for the interviewer to be sure. */
+    unconfirmed: unconfirmed && {
+      onCancel: () => setUnconfirmed(undefined),
+      onConfirm() {
+        setUnconfirmed(undefined);
+        void recordConsent(unconfirmed);
+      },
+    },
     grantWhoConsent,
   };
 }

@@ -22,7 +22,7 @@ import { summaryAnswers } from './caseSummary';
 import { readFormOptions } from './draftOpening';
 import { type OpenInterview, translatedResolvedInstrument } from './interviewLoading';
 import { interviewErrorText, submissionProblems } from './interviewTexts';
-import { submitInterview, submittedParams } from './submission';
+import { questionsWithoutFile, submitInterview, submittedParams } from './submission';
 import { useDraftConsent } from './useDraftConsent';
 import { type DraftSaving, useDraftSaving } from './useDraftSaving';
 import type { FinalSave } from './useInterviewOpening';
@@ -49,6 +49,7 @@ function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving)
     if (!isCurrent()) return;
     store.setLocaleMetadata(locale, options.translation_versions?.[locale] ?? 0);
     await saving.save();
+    await server?.saveLanguage();
     if (!isCurrent()) return;
     await chooseUiLocale(locale);
     // The form has taken answers all this while, and is about to be rebuilt from the store.
@@ -106,7 +107,11 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
 
   function labelFor(id: string): string | undefined {
     const answers = saving.latestAnswers() ?? detail.envelope.data ?? {};
-    const question = language.instrument.questions.find(({ name }) => attachmentIdOf(answers[name]) === id);
+    return labelOf(({ name }) => attachmentIdOf(answers[name]) === id);
+  }
+
+  function labelOf(isAsked: (question: { name: string }) => boolean): string | undefined {
+    const question = language.instrument.questions.find(isAsked);
     const label = question && runtime.localizeText(question.label, language.locale, question.name);
     return label?.replace(/<[^>]*>/g, '').trim() || undefined;
   }
@@ -158,6 +163,12 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     } catch (error) {
       if (!(error instanceof ApiError)) throw error;
       if (error.code === ErrorCode.CONSENT_REQUIRED) void consent.reload();
+      if (error.code === ErrorCode.ATTACHMENTS_PENDING) {
+        // Nothing waits in this browser any more, so what the server lacks is elsewhere or gone.
+        const missing = await questionsWithoutFile(bootstrap, draftId, completion.data);
+        const labels = missing.map((asked) => labelOf(({ name }) => name === asked) ?? asked);
+        if (labels.length > 0) return saving.showError(t('webAttachmentsElsewhere', { questions: labels.join('; ') }));
+      }
       if (error.status !== 422) throw error;
       setServerProblems(submissionProblems(error));
       saving.controller.current?.showProblems();
