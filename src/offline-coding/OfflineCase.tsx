@@ -16,6 +16,7 @@ import { CaseWorkspaceScreen } from '../workspace/CaseWorkspaceScreen';
 import { CauseColumn } from './CauseColumn';
 import { createCaseSession } from './caseSession';
 import { currentSmartVa, hasOfflineAccess, isViewing } from './caseState';
+import { NOT_AVAILABLE } from './caseTexts';
 import { LocalAttachmentMedia } from './LocalAttachmentMedia';
 import { WaitingScreen } from './WaitingScreen';
 
@@ -63,7 +64,7 @@ export function OfflineCase(props: OfflineCaseProps) {
     return (
       <Screen title={t('localCases')}>
         <Notice tone="error">{error}</Notice>
-        {retry}
+        {error !== NOT_AVAILABLE && retry}
         <Button kind="secondary" label="Back to the list" onPress={onDone} />
       </Screen>
     );

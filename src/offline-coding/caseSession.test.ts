@@ -135,7 +135,7 @@ describe('opening', () => {
       () => Object.assign(account, { offline_coding_access: ['HILLS'] }),
       'not available',
     ],
-    ['the server holds a refusal', () => setMeta(phone.db, META.serverRefusedConsent + id, true), 'Ref:'],
+    ['the server holds a refusal', () => setMeta(phone.db, META.serverRefusedConsent + id, true), 'not available'],
     ['coding is switched off', () => setIcd11DorisEnabled(false), 'Ref:'],
     ['the server has a copy', () => phone.db.runAsync("UPDATE drafts SET server_draft_id = 's'"), 'Ref:'],
     [

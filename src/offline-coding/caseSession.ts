@@ -15,6 +15,7 @@ import { acquireLocalCodingEditor } from '../store/drafts/localCodingLeases';
 import { assertAllowed, assertConsentNotRefused, caseMissing, caseRow, type LocalCase } from './caseAccess';
 import { createCaseEditor } from './caseEditor';
 import { type ChangeState, CLOSED } from './caseState';
+import { NOT_AVAILABLE } from './caseTexts';
 import { createCodDraftStore, type LocalCodDraftStore } from './codDraft';
 import { localWorkspaceApi } from './localWorkspaceApi';
 import { type OpenedOfflineCase, readOfflineCase } from './openedCase';
@@ -85,7 +86,7 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     const projectId = (await caseRow(local))?.project_id;
     if (!isCurrent()) return;
     if (!projectId || !canUseOfflineCoding(account(), projectId)) {
-      return fail('This case is not available for offline coding.');
+      return fail(NOT_AVAILABLE);
     }
     await assertConsentNotRefused(local);
     await runSmartVaOnce();
@@ -109,7 +110,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     try {
       await open(isCurrent);
     } catch (error) {
-      if (isCurrent()) fail(errorText(error));
+      const isRefused = error instanceof Error && error.message === 'consent_refused';
+      if (isCurrent()) fail(isRefused ? NOT_AVAILABLE : errorText(error));
     }
   }
 

@@ -1,6 +1,8 @@
 import type { OfflineCodingCase, OfflineCodingRecord } from '../store/drafts/offlineCodingRows';
 import type { OpenedOfflineCase } from './openedCase';
 
+export const NOT_AVAILABLE = 'This case is not available for offline coding.';
+
 const DATE_LENGTH = 'yyyy-mm-dd'.length;
 const NONE = '—';
 

@@ -20,7 +20,9 @@ import { runInTransaction } from '../store/db/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
 import { openPages, type TestPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
+import { queueDeath } from '../testing/testWork';
 import { allErrors } from './background/errorLogWriter';
+import { NativePendingWorkspace } from './gates/NativePendingWorkspace';
 import { RootLayout } from './RootLayout';
 
 const { interviewer, colleague, reporter, termsToAccept, password } = PRACTICE;
@@ -43,6 +45,7 @@ const pages: TestPages = {
   worklist: page('Worklist'),
   case: page('A case'),
   unlock: page('Unlock'),
+  pending: () => <NativePendingWorkspace userId={interviewer.userId} />,
 };
 
 let phone: ReturnType<typeof connectTestPhone>;
@@ -136,6 +139,14 @@ test('Send now says what was sent, or that the work waits for the network', asyn
   act(() => setNetworkState({ isConnected: false }));
   expect(send.getAttribute('aria-disabled')).toBe('true');
   act(() => setNetworkState({ isConnected: true }));
+});
+
+test('what an account without a worklist has sent no longer counts as unsent', async () => {
+  await queueDeath(await openInterviewerDb(interviewer.userId));
+  openPages(pages, `/pending?userId=${interviewer.userId}`);
+  await screen.findByRole('tab', { name: 'Sync, 1 unsent' });
+  await press('Send unsent work');
+  await screen.findByRole('tab', { name: 'Sync' });
 });
 
 test('Refresh also works for somebody who only registers deaths', async () => {

@@ -30,8 +30,6 @@ import type { RegistrationPage } from './useRegistrationPage';
 
 type Created = NonNullable<RegistrationForm['created']>;
 
-const CHANGED_MEANWHILE = 'This registration changed. Review the latest values and make your correction again.';
-
 const hasEntries = (map: object) => Object.keys(map).length > 0;
 
 export type RegistrationSaving = ReturnType<typeof useRegistrationSaving>;
@@ -116,7 +114,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
     if (edited && is(409, 'death_stale')) {
       const latest = await refreshEditedRegistration(bootstrap, edited).catch(() => undefined);
       if (latest) page.setForm({ ...latest, decision: form.decision });
-      text = latest ? CHANGED_MEANWHILE : t('serverError');
+      text = t(latest ? 'registrationChanged' : 'serverError');
     } else if (edited && is(409, 'case_completed', 'details_pending')) {
       change({ dirty: false, edited: { ...edited, locked: true } });
       text = t('serverValidation');

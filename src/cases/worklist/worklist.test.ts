@@ -10,7 +10,7 @@ import { listRegistrations, setRegistrationState } from '../../store/cases/regis
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { markCompleted } from '../../store/drafts/draftLifecycle';
+import { markCompleted, setDraftUploadIssue } from '../../store/drafts/draftLifecycle';
 import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
@@ -34,6 +34,7 @@ let phone: ReturnType<typeof connectTestPhone>;
 let db: StoreHandle;
 let account: AccountRecord | undefined;
 let said: string[];
+let recounts = 0;
 let opened: [path: string, params: Record<string, string>][];
 let syncAccount: WorklistHost['syncAccount'];
 
@@ -54,7 +55,9 @@ function openScreen() {
     reload: async () => {},
     goHome: () => void opened.push(['home', {}]),
     syncAccount: (...request) => syncAccount(...request),
-    recount: async () => {},
+    recount: async () => {
+      recounts += 1;
+    },
   };
   const worklist = createWorklistStore(userId, host, online);
   return { worklist, online, actions: createWorklistActions(worklist, host), state: worklist.state };
@@ -362,4 +365,15 @@ test('dismissing a coding notice deletes the sent interview that was kept for it
   await settled(() => state().codingNotices.length === 0);
   expect(state().drafts).toMatchObject([{ id: notShown }]);
   expect(await countUnsentWork(db)).toBe(1);
+});
+
+test('what is to be sent again counts as unsent at once', async () => {
+  const id = await queueInterview(db);
+  await setDraftUploadIssue(db, id, 'case_conflict');
+  const { actions, state } = await openLoaded();
+  const items = buildInterviewItems(interviewSources({ ...state(), selectedProjectId: FLAT }, []));
+  const [held] = items.filter(({ retryDemo }) => retryDemo);
+  const before = recounts;
+  if (held) await actions.retryDemo(held);
+  expect([(await getDraftRow(db, id))?.upload_issue, recounts]).toEqual([null, before + 1]);
 });

@@ -199,6 +199,7 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     if (deleted) host.show({ kind: 'success', text: t('deleteDraftDone') });
     else fail(t('deleteDraftFailed'));
     await reloadLocalLists(db, isCurrent);
+    void host.recount();
   }
 
   async function confirmReopen(): Promise<void> {
@@ -216,6 +217,7 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     if (!db || !draft) return;
     await retryHeldDraft(db, draft.id);
     await reloadLocalLists(db, isCurrent);
+    void host.recount();
   }
 
   async function dropCodingNotices(): Promise<void> {

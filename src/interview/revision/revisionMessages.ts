@@ -11,10 +11,10 @@ export const attentionMessage = (code: string | null): string =>
 /** May write to the error log, so never call it while rendering. */
 export function loadFailureMessage(error: unknown): string {
   if (error instanceof FormDefinitionError && error.code === 'incompatible_engine') {
-    return 'Update the app to open this form. Your saved answers remain on this device.';
+    return t('formNeedsAppUpdate');
   }
   if (error instanceof PinnedDefinitionError && error.code === 'unknown_saved_definition') {
-    return "This interview's original form is unavailable. Your saved answers remain on this device.";
+    return t('revisionFormUnavailable');
   }
   if (error instanceof Error && error.message === 'revision_project_unavailable') return t('revisionUnavailable');
   const key = error instanceof ApiError ? revisionOpenKey(error.code, error.status) : undefined;

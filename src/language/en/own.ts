@@ -39,4 +39,10 @@ export const ownTexts = {
   codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',
   codingDropTitle: 'Delete the coding work?',
   codingDropMessage: 'The interview is on the server and stays there. Its copy on this phone is deleted, with the certificate, note and grades that were not sent. This cannot be undone.',
+  formNeedsAppUpdate: 'Update the app to open this form. Your saved answers remain on this device.',
+  formNotVerified: 'The questionnaire form could not be verified. Your answers remain on this device.',
+  currentFormUnavailable: 'The current form is unavailable. Reconnect and retry before starting an interview.',
+  originalFormNotVerified: "This interview's original form could not be verified. Your answers remain on this device.",
+  originalFormUnavailable: "This interview's original form is unavailable. Your answers remain on this device.",
+  revisionFormUnavailable: "This interview's original form is unavailable. Your saved answers remain on this device.",
 } as const satisfies Texts;

@@ -7,6 +7,7 @@ import { useAccount } from '../../app-state/useAccount';
 import { errorText } from '../../kit/errorText';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
+import { useShell } from '../../kit/shellContext';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
@@ -29,6 +30,7 @@ function codingStatus(account: AccountRecord, unlocked: boolean): string {
 
 function useUnsentWork(userId: string) {
   const { lockVersion, reload } = useAppState();
+  const { recount } = useShell();
   const [count, setCount] = useState<number>();
   const { busy, run } = useAction();
   const [outcome, setOutcome] = useState('');
@@ -49,6 +51,7 @@ function useUnsentWork(userId: string) {
       setOutcome(errorText(error));
       await reload().catch(() => {});
     }
+    void recount();
   }
   return { count, busy, outcome, send: () => run(send) };
 }
