@@ -14,7 +14,7 @@ import { clockOffsetField } from '../../server/phoneClock';
 import { clearSendError, noteSendError } from '../../store/sendErrors';
 import { isAccountGate, isRefusal, warnRefused } from '../upload/uploadErrors';
 import { readRevision, replaceRevision, type StoredRevision } from './revisionRows';
-import { fetchDetail, isOvertaken } from './revisions';
+import { fetchDetail, isOvertaken, noteReceived } from './revisions';
 
 export interface RevisionSyncResult {
   sent: number;
@@ -108,7 +108,7 @@ async function sendTwice(accountId: string, row: RevisionRow): Promise<unknown> 
   }
 }
 
-const isValidAck = (reply: unknown, { va_sid, answers_sha256 }: RevisionRow): boolean =>
+const isValidAck = (reply: unknown, { va_sid, answers_sha256 }: RevisionRow): reply is { outcome: string } =>
   isRecord(reply) &&
   typeof reply.changed === 'boolean' &&
   reply.va_sid === va_sid &&
@@ -140,12 +140,14 @@ async function sendRevision(accountId: string, db: StoreHandle, { text, row }: S
   if (isComparable && isOvertaken(row, await detailOrNone(accountId, row))) {
     throw new NeedsAttention(REVISION_OVERTAKEN);
   }
-  if (!isValidAck(await sendTwice(accountId, row), row)) throw new NeedsAttention('invalid_revision_ack');
+  const reply = await sendTwice(accountId, row);
+  if (!isValidAck(reply, row)) throw new NeedsAttention('invalid_revision_ack');
   const { changes } = await db.runAsync('DELETE FROM revision_drafts WHERE draft_id = ? AND row_json = ?', [
     row.draft_id,
     text,
   ]);
   await clearSendError(db, row.draft_id);
+  if (changes === 0) await noteReceived(db, row, reply.outcome);
   return changes > 0;
 }
 

@@ -121,6 +121,22 @@ test.each([
   expect(versions()).toEqual([3]);
 });
 
+test('a revision that goes on while it is sent begins with what was sent', async () => {
+  const { id, edit, queue } = await submitted();
+  await edit({ Id10017: 'First' });
+  const { answers_sha256 } = await queue();
+  phone.server.misbehave({ path: REVISIONS, delayMs: 100 });
+  const syncing = sync();
+  await vi.waitFor(() => expect(phone.takeSent().join()).toMatch(/revisions/));
+  await edit({ Id10017: 'First', Id10018: 'Later' });
+  expect(await syncing).toEqual({ sent: 0, failed: 0, attention: 0 });
+  expect(await getRevisionRow(phone.db, id)).toMatchObject({
+    state: 'editing',
+    original_answers: { Id10017: 'First' },
+    original_answers_sha256: answers_sha256,
+  });
+});
+
 test('an unfinished interview is finished with that reason, and never without consent', async () => {
   const partial = { Id10013: 'yes', interview_outcome: 'partially_completed' };
   const { id, edit, queue } = await submitted(partial, { valid: false, issues: [] });

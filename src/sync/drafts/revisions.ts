@@ -249,6 +249,18 @@ export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   return Object.keys(changesBetween(original, reduceNationalIdData(data as Answers))).length > 0;
 }
 
+/** The interviewer went on revising while this version was sent: it is what the later one differs from. */
+export async function noteReceived(db: StoreHandle, sent: RevisionRow, outcome: string): Promise<void> {
+  const stored = await readRevision(db, sent.draft_id);
+  if (!stored || !sent.frozen_json) return;
+  await replaceRevision(db, stored.text, {
+    ...stored.row,
+    original_answers: JSON.parse(sent.frozen_json),
+    original_answers_sha256: sent.answers_sha256,
+    original_outcome: outcome,
+  });
+}
+
 /** Begins the revision again where somebody has corrected the interview: with the server's answers below the own changes. */
 export async function renewRevision(
   accountId: string,
