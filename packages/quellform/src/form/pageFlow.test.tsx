@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import type { LayoutChangeEvent, ViewProps } from 'react-native';
 import { formElements } from '../native/elements';
 import { card, drawForm, heading, press, settle, testStore, type } from '../testing/form';
 import { questionnaire } from '../testing/questionnaire';
@@ -122,6 +123,37 @@ test.each<[width: number, header: boolean]>([
   await drawForm(interview);
   expect(screen.queryByTestId('section-progress') !== null).toBe(header);
   expect(screen.queryByTestId('section-rail') !== null).toBe(!header);
+});
+
+const layouts = new Set<ViewProps['onLayout']>();
+const Measured = ({ onLayout, ...props }: ViewProps) => {
+  layouts.add(onLayout);
+  return <formElements.View {...props} onLayout={onLayout} />;
+};
+
+test('turning the device keeps what is being recorded and typed', async () => {
+  const turnTo = (width: number) =>
+    act(async () => {
+      for (const notify of [...layouts])
+        notify?.({ nativeEvent: { layout: { x: 0, y: 0, width, height: 9 } } } as LayoutChangeEvent);
+    });
+  const cancel = vi.fn(async () => {});
+  const platform = { startAudioRecording: async () => ({ stop: async () => null, cancel }) };
+  const spoken = questionnaire({ first: { name: {}, story: { control: 'audio', dataType: 'attachment' } } });
+  formWidth(1280);
+  await drawForm(spoken, { platform }, createWhoVaForm({ ...formElements, View: Measured }));
+  await press('Record audio');
+  const field = screen.getByTestId('question-name');
+  act(() => field.focus());
+  for (const [width, bar] of [
+    [800, 'section-progress'],
+    [1280, 'section-rail'],
+  ] as const) {
+    await turnTo(width);
+    screen.getByTestId(bar);
+    screen.getByRole('button', { name: 'Stop and save recording' });
+    expect([document.activeElement === field, cancel.mock.calls.length]).toEqual([true, 0]);
+  }
 });
 
 describe('a long section', () => {

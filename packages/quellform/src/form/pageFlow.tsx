@@ -200,30 +200,28 @@ export function FormPage(props: FormPageProps) {
             style={styles.page}
           >
             <View style={styles.content}>
-              {wide ? (
-                <View style={styles.layoutRow}>
-                  <SectionRail {...sections} />
-                  <View style={styles.mainColumn}>
+              {/* The same tree in both layouts: a card that mounted anew would drop what is being recorded in it. */}
+              <View style={wide && styles.layoutRow}>
+                {wide && <SectionRail {...sections} />}
+                <View style={wide && styles.mainColumn}>
+                  {wide ? (
                     <Text style={styles.progress}>
                       {messages.sectionProgress(currentSectionIndex + 1, visibleSectionCount)}
                     </Text>
-                    {page}
-                  </View>
-                </View>
-              ) : (
-                <>
-                  <SectionHeaderBar
-                    {...sections}
-                    compact={compact}
-                    current={currentSectionIndex + 1}
-                    total={visibleSectionCount}
-                    open={props.drawerOpen}
-                    onOpen={props.onOpenDrawer}
-                    toggleRef={toggle}
-                  />
+                  ) : (
+                    <SectionHeaderBar
+                      {...sections}
+                      compact={compact}
+                      current={currentSectionIndex + 1}
+                      total={visibleSectionCount}
+                      open={props.drawerOpen}
+                      onOpen={props.onOpenDrawer}
+                      toggleRef={toggle}
+                    />
+                  )}
                   {page}
-                </>
-              )}
+                </View>
+              </View>
             </View>
           </ScrollView>
           <SectionDrawer

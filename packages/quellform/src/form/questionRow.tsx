@@ -217,21 +217,12 @@ export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
         splitLayout && styles.questionRow,
       ]}
     >
-      {splitLayout ? (
-        <>
-          <View style={styles.questionLead}>
-            <Lead {...props} texts={texts} />
-          </View>
-          <View style={styles.questionBody}>
-            <Answer {...props} texts={texts} />
-          </View>
-        </>
-      ) : (
-        <>
-          <Lead {...props} texts={texts} />
-          <Answer {...props} texts={texts} />
-        </>
-      )}
+      <View style={splitLayout && styles.questionLead}>
+        <Lead {...props} texts={texts} />
+      </View>
+      <View style={splitLayout && styles.questionBody}>
+        <Answer {...props} texts={texts} />
+      </View>
     </View>
   );
 }, sameRow);
