@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { setLifecycle } from '../platform/lifecycle.node';
-import { type LoadKey, type LoadOptions, useLoad } from './useLoad';
+import { type LoadKey, type LoadOptions, retryFailedLoads, useLoad } from './useLoad';
 import { type Page, usePagedList } from './usePagedList';
 
 /** A loader whose calls the test settles by their number. */
@@ -49,6 +49,15 @@ test('a new version and the end of a pause load again; a failure keeps the data'
   rerender({ key: [], version: 3 });
   await answer(3, 'new');
   expect(result.current.data).toBe('new');
+});
+
+test('once the reason is over, what failed is tried again and what is there stays', async () => {
+  const { result, refuse, answer, load } = renderLoad({ key: [] });
+  await refuse(0);
+  act(retryFailedLoads);
+  await answer(1, 'there');
+  act(retryFailedLoads);
+  expect([result.current.data, load.mock.calls.length]).toEqual(['there', 2]);
 });
 
 test('private data is gone while the app is in the background', async () => {

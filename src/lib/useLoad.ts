@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { createStore } from './createStore';
 import { useInFront } from './useInFront';
 import { type IsCurrent, useLatest } from './useLatest';
 import { useStableCallback } from './useStableCallback';
@@ -43,6 +44,11 @@ interface State<Data> {
   loading: boolean;
 }
 
+const retries = createStore(0);
+
+/** For when the reason of many failures is over, as after a new sign-in. */
+export const retryFailedLoads = (): void => retries.set(retries.get() + 1);
+
 const sameKey = (one: LoadKey, other: LoadKey) =>
   one && other ? one.length === other.length && one.every((part, at) => Object.is(part, other[at])) : one === other;
 
@@ -84,6 +90,9 @@ export function useLoad<Data>(
     void reload();
     return latest.cancel;
   }, [key, paused, version]);
+
+  const retry = useStableCallback(() => void (state.error && reload()));
+  useEffect(() => retries.subscribe(retry), [retry]);
 
   return { data: state.data, error: state.error, loading: state.loading && !paused, reload, loadWith, update };
 }

@@ -7,6 +7,7 @@ import { Row } from '../../kit/phone/ui';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { createStore, useStore } from '../../lib/createStore';
+import { retryFailedLoads } from '../../lib/useLoad';
 import { getAccessSummary } from '../../server/browser/intakeRequests';
 import { sessionEnded } from '../../server/clientSession';
 import { useAppState } from '../session/appState';
@@ -30,7 +31,7 @@ export function SessionNotice() {
 }
 
 /** The reply tells whether the same user is signed in again, which takes the notice away. */
-const lookAgain = () => void getAccessSummary().catch(() => {});
+const lookAgain = () => void getAccessSummary().then(retryFailedLoads, () => {});
 
 function SignInAgain({ loginUrl }: { loginUrl: string }) {
   const { ui } = useTheme();
