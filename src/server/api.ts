@@ -317,10 +317,18 @@ export async function requestJson(base: string, path: string, options: RequestOp
   try {
     return await requestOnce(exchange);
   } catch (error) {
-    const staleToken = error instanceof ApiError && error.status === 400 && error.code === ErrorCode.CSRF_FAILED;
-    if (!staleToken || !ofBrowserSession(exchange) || path === ACCESS_PATH || options.signal?.aborted) throw error;
-    await refreshCsrf();
-    return requestOnce(exchange);
+    const isOwn = ofBrowserSession(exchange) && path !== ACCESS_PATH && !options.signal?.aborted;
+    if (!isOwn || !(error instanceof ApiError)) throw error;
+    if (error.status === 400 && error.code === ErrorCode.CSRF_FAILED) {
+      await refreshCsrf();
+      return requestOnce(exchange);
+    }
+    // Pages give up a case that its user may no longer see. If somebody else has signed in, that says nothing of it.
+    if (error.status === 403 || error.status === 404) {
+      const found = await refreshCsrf().catch((failure: unknown) => failure);
+      if (found instanceof ApiError && found.status === 401) throw found;
+    }
+    throw error;
   }
 }
 

@@ -52,6 +52,7 @@ test("nothing typed by one user goes out under another one's sign-in", async () 
   let cookie = ravi.token as string;
   const seen = serve((path, headers) => {
     if (path === ACCESS) return [200, signedIn(cookie), cookie];
+    if (path === '/case') return [cookie === asha.token ? 200 : 403, {}];
     // Some servers send a token with every reply.
     return headers.get('X-CSRFToken') === cookie ? [200, {}, cookie] : [400, { code: 'csrf_failed' }, cookie];
   });
@@ -62,6 +63,7 @@ test("nothing typed by one user goes out under another one's sign-in", async () 
   await expect(post()).rejects.toMatchObject(ended);
   expect(seen.filter((request) => request.endsWith('/deaths ravi'))).toEqual([]);
   expect(sessionEnded.get()).toBe(true);
+  await expect(requestClientJson('/case')).rejects.toMatchObject(ended);
 
   cookie = asha.token;
   expect(await post()).toEqual({});
