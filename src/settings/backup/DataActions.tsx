@@ -66,6 +66,12 @@ export function DataActions({ exportAllowed = true, ...props }: DataActionsProps
       </SeparatedRows>
       {(open || outcome) && (
         <View style={rowStyles.form} testID="data-action">
+          {/* Above the fields, which a failure asks for again. */}
+          {outcome && (
+            <View ref={outcomeView} accessibilityRole="alert">
+              <Notice tone={outcome.failed ? 'error' : 'info'}>{outcome.text}</Notice>
+            </View>
+          )}
           {open && <Text style={styles.muted}>{t('dataWarning')}</Text>}
           {open === 'export' && (
             <>
@@ -97,11 +103,6 @@ export function DataActions({ exportAllowed = true, ...props }: DataActionsProps
               {passphraseField}
               <Button label={t('dataRestorePick')} loading={busy} onPress={actions.pickAndRestore} />
             </>
-          )}
-          {outcome && (
-            <View ref={outcomeView} accessibilityRole="alert">
-              <Notice tone={outcome.failed ? 'error' : 'info'}>{outcome.text}</Notice>
-            </View>
           )}
           {open && <Button kind="secondary" label={t('dataClose')} onPress={() => show(undefined)} />}
         </View>
