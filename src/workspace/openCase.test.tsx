@@ -102,8 +102,7 @@ test('a certificate, also its sections beside the causes, and the reason for not
   visitAgain();
   expect((await screen.findByLabelText('Was an autopsy requested?*: No')).getAttribute('aria-checked')).toBe('true');
   expect(control('Other not-codeable reason').value).toBe('Wrong person');
-  screen.getByText(`${RESTORED} Certificate changed. Process it again before saving.`);
-  screen.getByText(RESTORED);
+  expect(screen.getAllByText(RESTORED)).toHaveLength(2);
 });
 
 test('grades, delays and the note come back until they are saved, and only to the user who entered them', async () => {

@@ -7,7 +7,6 @@ import { Alert, Button, gap, Label, Muted, SectionTitle, Separator, Textarea, us
 import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { t } from '../../language/i18n';
-import { joined } from '../../lib/joined';
 import { CertificateForm } from '../certificate-form/CertificateForm';
 import { DRAFT_RESTORED } from '../keptEntries';
 import { NextStepFailure } from '../LoadFailure';
@@ -47,9 +46,8 @@ export function CertificateStep(props: StepProps) {
     <>
       <EditorHeading title="DORIS" subtitle={direct ? undefined : first ? 'Step 1' : 'Final cause'} />
       <View aria-live="polite" style={sheet.notice}>
-        {state.restored || state.notice ? (
-          <Muted>{joined([state.restored && DRAFT_RESTORED, state.notice], ' ')}</Muted>
-        ) : null}
+        {state.restored && <Muted>{DRAFT_RESTORED}</Muted>}
+        {state.notice ? <Muted>{state.notice}</Muted> : null}
       </View>
       {doris.saved_processing && <ProcessingSummary processing={doris.saved_processing} {...source} />}
       <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
