@@ -179,13 +179,18 @@ test('a server that is down takes nothing away, also when the projects on the ph
   const { cases } = state();
   phone.server.misbehave({ path: '/api/v1/me/access', status: 502, times: 3 });
   await worklist.refresh();
+  expect(said).toEqual(['error: Something went wrong. Try again.']);
   await worklist.returned();
   leave();
   const pack = await readStoredPack(db);
   if (pack) await storePack(db, { ...pack, readyAt: 0 });
+  const read = new Set([state().cases]);
+  worklist.subscribe(() => read.add(state().cases));
   worklist.focus();
-  await settled(() => said.length === 3);
+  // As they were, as the phone has them, and once more after the failure.
+  await settled(() => read.size === 3);
   expect(state()).toMatchObject({ cases, selectedProjectId: TREE });
+  expect(said).toHaveLength(1);
 });
 
 test("the server's refusal leaves no project to work in until the next load", async () => {

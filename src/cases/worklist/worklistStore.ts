@@ -159,9 +159,8 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     dropOnlineCases();
     // The lists are emptied only if they cannot be read: a list that blinks loses the place where its reader was.
     await reloadLocalLists(db, isWanted).catch(() => isWanted() && change(NO_LISTS));
-    // Nothing else on the screen tells of a server that is down, as the offline notice does of a missing network.
-    if (!(error instanceof TypeError)) showError(error);
-    else if (!cached) host.show({ kind: 'error', text: t('referenceDataUnavailable') });
+    if (!cached && error instanceof TypeError) host.show({ kind: 'error', text: t('referenceDataUnavailable') });
+    else if (!cached) showError(error);
   }
 
   // Projects
@@ -398,6 +397,9 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       if (isCurrent()) host.show({ kind: 'success', text: t('refreshed') });
     } catch (error) {
       await handleLoadFailure(db, isCurrent, error);
+      // Who asked for it would take the list for refreshed: no notice on the screen tells of a server that is down.
+      const isUntold = isOutOfReach(error) && !(error instanceof TypeError) && state.referenceData !== undefined;
+      if (isUntold && isCurrent()) showError(error);
     } finally {
       change({ busy: false, refreshing: false });
     }
