@@ -151,8 +151,15 @@ test('a "no" to the consent question can be taken back without loss; confirmed, 
   await expect.poll(() => answersOnServer(page, practice)).toMatchObject({ Id10007: 'Sunita Misal', Id10013: 'yes' });
   await expect(respondent).toHaveValue('Sunita Misal');
 
+  await page.context().setOffline(true);
   await consent('No').click();
   await press(page, 'Yes, delete the interview');
+  for (const wayOut of ['Back to interviews', 'New interview']) {
+    await press(page, wayOut);
+    await expect(page.getByText('Your last changes could not be saved.')).toBeVisible();
+    await press(page, 'Stay on this page');
+  }
+  await page.context().setOffline(false);
   await expect.poll(() => answersOnServer(page, practice)).toEqual({ Id10013: 'no' });
   await page.getByRole('radio', { name: '65+' }).click();
   await press(page, 'Save refusal');

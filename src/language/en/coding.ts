@@ -17,7 +17,6 @@ export const codingTexts = {
   codingDoneOnServer: 'Coding for this project is done on the server.',
   codingServerPending: "Sent — waiting for the server's DORIS",
   codingServerRefused: 'Refused by the server: {reason}',
-  codingNextStepFailed: 'Step 1 is saved, but the next step could not be loaded.',
   codingRecodeUntil: 'Recode until {date}',
   codingRecodeClosed: 'Recode window closed',
   codingRefused_offline_coding_disabled: 'this station is no longer registered for the project',

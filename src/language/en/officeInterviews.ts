@@ -86,7 +86,6 @@ export const officeInterviewTexts = {
   webAttachmentsSubmitWaiting: 'Attached files still waiting to be sent: {count}. Submit again once they have been sent.',
   webAttachmentsSignOutTitle: 'Files not sent yet',
   webAttachmentsSignOutMessage: 'Files not yet sent: {count}. Signing out deletes them from this browser. Sign out anyway?',
-  webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
   webAttachmentsPendingServer: 'The server is still waiting for attached files. Submit again in a few minutes.',
   webAttachmentRejected: '{file}: the server refused this file. It was not kept; record or attach it again.',
   webAttachmentHeldMissing: '{file}: this interview no longer exists on the server, so the file could not be sent. It is still kept on this device.',

@@ -17,7 +17,6 @@ export const codingTexts: Translated<typeof English> = {
   codingDoneOnServer: 'इस प्रोजेक्ट की कोडिंग सर्वर पर होती है।',
   codingServerPending: 'भेज दिया — सर्वर के DORIS का इंतज़ार है',
   codingServerRefused: 'सर्वर ने मंज़ूर नहीं किया: {reason}',
-  codingNextStepFailed: 'Step 1 सेव हो गया है, पर अगला चरण लोड नहीं हो सका।',
   codingRecodeUntil: '{date} तक फिर कोड कर सकते हैं',
   codingRecodeClosed: 'फिर कोड करने का समय निकल गया',
   codingRefused_offline_coding_disabled: 'यह स्टेशन अब इस प्रोजेक्ट में दर्ज नहीं है',

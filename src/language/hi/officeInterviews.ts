@@ -86,7 +86,6 @@ export const officeInterviewTexts: Translated<typeof English> = {
   webAttachmentsSubmitWaiting: 'जुड़ी हुई फ़ाइलें अभी भेजनी बाकी हैं: {count}. उनके भेजे जाने के बाद फिर से जमा करें।',
   webAttachmentsSignOutTitle: 'फ़ाइलें अभी नहीं भेजी गईं',
   webAttachmentsSignOutMessage: 'नहीं भेजी गई फ़ाइलें: {count}. साइन आउट करने पर वे इस ब्राउज़र से हट जाएँगी। फिर भी साइन आउट करें?',
-  webAttachmentsElsewhere: 'इन सवालों की फ़ाइल इस ब्राउज़र में नहीं है: {questions}. साक्षात्कार वहीं पूरा करें जहाँ फ़ाइल बनाई गई थी (वह किसी फ़ोन पर हो सकती है), या फ़ाइल फिर से जोड़ें।',
   webAttachmentsPendingServer: 'सर्वर को जुड़ी हुई फ़ाइलें अभी नहीं मिली हैं। कुछ मिनट बाद फिर से जमा करें।',
   webAttachmentRejected: '{file}: सर्वर ने यह फ़ाइल नहीं ली। इसे रखा नहीं गया; फिर से रिकॉर्ड करें या जोड़ें।',
   webAttachmentHeldMissing: '{file}: यह इंटरव्यू अब सर्वर पर नहीं है, इसलिए फ़ाइल नहीं भेजी जा सकी। यह अब भी इसी डिवाइस पर है।',
