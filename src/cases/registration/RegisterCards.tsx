@@ -25,7 +25,7 @@ import {
   type RegistrationFieldName,
   TEXT_FIELDS,
 } from './registrationFields';
-import { isPractice, placeToChoose, targetsOf } from './registrationPlaces';
+import { placeToChoose, targetsOf } from './registrationPlaces';
 import { shownIdentifiers } from './registrationState';
 import { useFormOff, usePiece } from './useRegistration';
 
@@ -42,10 +42,10 @@ export function Entries({ form, names }: FormProps & { names: readonly Registrat
 
 /** Says where the death will be counted, or that it will not be. */
 export function ProjectNote({ form }: FormProps) {
-  const { projects } = usePiece(form, (state) => state.places);
+  const { projects, practising } = usePiece(form, (state) => state.places);
   const projectId = usePiece(form, (state) => state.projectId);
-  const isTraining = usePiece(form, ({ known }) => isPractice(known, projectId));
-  if (isTraining) return <TrainingNotice />;
+  if (practising) return <TrainingNotice />;
+  if (form.session.mode === 'new' && projects.length > 1) return null; // the card below names it
   const name = projects.find(({ project_id }) => project_id === projectId)?.project_name;
   return name ? <ProjectLine project={projectId} name={displayProjectName(name)} /> : null;
 }

@@ -71,7 +71,7 @@ async function openForm(route: RegistrationRoute = {}, collects = true) {
   const went: string[] = [];
   const exits: RegistrationExits = {
     back: (said) => void went.push(said ? `back: ${said}` : 'back'),
-    deaths: (said) => void went.push(`deaths: ${said}`),
+    deaths: (said, practiceId) => void went.push(`${practiceId ? 'practice ' : ''}deaths: ${said}`),
     interview: (place, _draft, death) =>
       void went.push(`interview ${place.projectId} ${death ? 'of a death' : 'direct'}`),
   };
@@ -449,6 +449,23 @@ test('who reports real deaths and interviews only for practice registers real on
     (await openForm(route)).session.view().places.projects.map(({ project_id }) => project_id);
   expect(await projects({})).toEqual([flat.projectId]);
   expect(await projects({ projectId: training.projectId })).toEqual([training.projectId]);
+});
+
+test('a practice death that is sent at once is found in the list of practice deaths', async () => {
+  const user = phone.server.state.users.get(PRACTICE.reporter.userId);
+  user?.grants.push({ project_id: training.projectId, role: 'death_reporter' });
+  await signIn(PRACTICE.reporter);
+  for (const [route, list] of [
+    [{ projectId: training.projectId }, 'practice deaths'] as const,
+    [{}, 'deaths'] as const,
+  ]) {
+    const form = await openForm(route, false);
+    form.session.choose({ target: form.session.view().places.targets[0] });
+    form.write({ ...RADHA, identifiers: {} });
+    await form.actions.save();
+    expect(form.went).toEqual([`${list}: Saved.`]);
+  }
+  expect(deaths().map(({ project_id }) => project_id)).toEqual([training.projectId, flat.projectId]);
 });
 
 test('a correction sends only what changed; one that comes too late shows the latest values instead', async () => {

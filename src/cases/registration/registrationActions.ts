@@ -14,7 +14,7 @@ import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
 import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
 import { type BirthMode, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
-import { isInterviewPlace, isPractice, isQueuedPlace } from './registrationPlaces';
+import { isInterviewPlace, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
 import type { RegistrationSession } from './registrationSession';
 import { EMPTY_FORM } from './registrationState';
@@ -177,7 +177,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     if (mode === 'new') await session.startOver({ ...(!goesOn && { saved: true, saving: false }) });
     else if (!goesOn) change({ saved: true, saving: false });
     if (!goesOn) return;
-    if (!isQueued) exits.deaths(t('registrationSaved'), isPractice(state.known, projectId) ? projectId : undefined);
+    if (!isQueued) exits.deaths(t('registrationSaved'), state.places.practising ? projectId : undefined);
     else if (startAfter) exits.interview(target, randomUUID(), clientDeathId);
     else exits.back(t('queued'));
   }

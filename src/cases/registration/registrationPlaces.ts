@@ -16,9 +16,11 @@ export interface RegistrationPlaces {
   /** Of all these projects. */
   targets: SiteTarget[];
   chainOf: ChainLookup;
+  /** They are the training project's. */
+  practising: boolean;
 }
 
-export const NO_PLACES: RegistrationPlaces = { projects: [], targets: [], chainOf: () => undefined };
+export const NO_PLACES: RegistrationPlaces = { projects: [], targets: [], chainOf: () => undefined, practising: false };
 
 /** What the phone knows of the account's projects: what the server has just said, or its own older copy. */
 export interface KnownProjects {
@@ -28,10 +30,9 @@ export interface KnownProjects {
   trainingId?: string | undefined;
 }
 
-export const isPractice = ({ access, trainingId }: KnownProjects, projectId: string | undefined): boolean =>
-  Boolean(projectId) && [access?.training?.project_id, trainingId].includes(projectId);
+type Places = Omit<RegistrationPlaces, 'practising'>;
 
-function fromAccess(access: AccessSummary, practising: boolean): RegistrationPlaces {
+function fromAccess(access: AccessSummary, practising: boolean): Places {
   const { projects, training } = access;
   const listed = practising
     ? [training?.project]
@@ -53,7 +54,7 @@ function fromAccess(access: AccessSummary, practising: boolean): RegistrationPla
   };
 }
 
-function fromPack({ projects }: ReferencePack, isOffered: (projectId: string) => boolean): RegistrationPlaces {
+function fromPack({ projects }: ReferencePack, isOffered: (projectId: string) => boolean): Places {
   const offered = projects.filter(({ project }) => isOffered(project.project_id) && registersDeaths(project));
   return {
     projects: offered.map(({ project: { project_id, project_name } }) => ({ project_id, project_name })),
@@ -67,13 +68,14 @@ function fromPack({ projects }: ReferencePack, isOffered: (projectId: string) =>
 /** Practice deaths and real ones never share a list of places. `wanted` is the project that the registration is for. */
 export function registrationPlaces({ access, pack, trainingId }: KnownProjects, wanted?: string): RegistrationPlaces {
   const training = access ? (access.training?.project_id ?? undefined) : trainingId;
-  const of = (practising: boolean) => {
+  const placesWhere = (practising: boolean): Places => {
     if (access) return fromAccess(access, practising);
     return pack ? fromPack(pack, (projectId) => (projectId === training) === practising) : NO_PLACES;
   };
+  const of = (practising: boolean): RegistrationPlaces => ({ ...placesWhere(practising), practising });
   if (wanted) return of(wanted === training || wanted === trainingId);
-  const real = of(false);
-  return real.projects.length > 0 ? real : of(true);
+  const [real, practice] = [of(false), of(true)];
+  return real.projects.length > 0 || practice.projects.length === 0 ? real : practice;
 }
 
 /**
