@@ -110,6 +110,9 @@ test('no answer is lost to a reload, a lost network, an ended session or a secon
 
   await context.setOffline(true);
   await saveAge(page, '32');
+  await press(page, 'Preview answers');
+  await press(page, 'Back to form');
+  await expect(age(page)).toHaveValue('32');
   await page.getByTestId('interview-back-to-collection').click();
   await expect(page.getByText('Your last changes could not be saved.')).toBeVisible();
   await press(page, 'Stay on this page');

@@ -35,6 +35,7 @@ export const isCodeNotFound = (error: unknown): boolean =>
 export function errorMessage(error: unknown): string {
   if (error instanceof Notice) return error.message;
   if (!(error instanceof PickerError)) return REQUEST_FAILED;
+  if (error.status === 401) return t('serverUnauthorized');
   if (error.code === 'INVALID_SELECTION') {
     const category = NON_LEAF_REFUSAL.exec(error.message)?.[1];
     if (category) return t('icd11NonLeafCategory', { code: category });
