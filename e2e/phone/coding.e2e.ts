@@ -10,7 +10,7 @@ import {
   searchLine,
   setInterval,
 } from './coding';
-import { expect, field, press, test } from './phone';
+import { back, expect, field, press, test } from './phone';
 import { openCategory, openQueue } from './reading';
 
 const { flat } = PRACTICE.projects;
@@ -80,6 +80,9 @@ test('without DORIS a coder searches ICD-10 for one case and reports the next', 
   await takeCase(page, 'Start a random case');
   await pickCause(page, 'Immediate cause', 'pneumonia', 'J18.9');
   await pickCause(page, 'Underlying cause', 'cholera', 'A00.9');
+  await back(page);
+  await takeCase(page, 'Resume case');
+  await expect(page.getByText('Unsaved draft restored.')).toBeVisible();
   await press(page, 'Save final assessment');
   await caseIsLeft(page);
   expect(await finalCauses(practice, 'coder')).toContain('A00.9');

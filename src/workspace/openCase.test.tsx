@@ -113,6 +113,7 @@ test('grades, delays and the note come back until they are saved, and only to th
   show({ section: papers });
   fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
   fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+  press('Notes');
   visitAgain({ section: delays });
   fireEvent.change(await screen.findByLabelText(remark), { target: { value: 'No road' } });
 
@@ -125,6 +126,7 @@ test('grades, delays and the note come back until they are saved, and only to th
   await screen.findByLabelText('Private note');
   expect([control(remark).value, control('Private note').value]).toEqual(['No road', 'Ask the son']);
   expect(screen.getAllByText(RESTORED)).toHaveLength(2);
+  control('Hide Notes');
   press('Save private note');
   await screen.findByText(/^Saved /);
 

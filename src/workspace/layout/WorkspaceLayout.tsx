@@ -1,5 +1,5 @@
 /** The frame of an open case: its summary, the way through its categories, and the notes. */
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { type HostInstance, ScrollView, type ScrollViewInstance, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { WorkspaceCategory, WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
@@ -10,6 +10,7 @@ import { Screen } from '../../kit/phone/ui';
 import { ScrollContext, useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { keyboardDismissMode } from '../../platform/input';
+import { useKeptState } from '../keptEntries';
 import { CategoryTitle } from '../panels/CategoryPanel';
 import { NotesCloseContext } from '../panels/PrivateNotePanel';
 import { CaseSummary } from './CaseSummary';
@@ -112,12 +113,17 @@ function CategorySteps(props: SectionListProps & { blockedReason: string | undef
 }
 
 function NotesArea({ children }: { children: ReactNode }) {
-  const [expanded, setExpanded] = useState(false);
+  // It comes back open, so that a note that isn't saved is not forgotten there.
+  const { value: expanded, change } = useKeptState('notes area', false);
+  const setExpanded = (shown: boolean) => change(() => shown);
   const area = useRef<HostInstance>(null);
+  const wasExpanded = useRef(expanded);
   const scrollIntoView = useScrollIntoView();
   // The area opens below the end of the screen, which has to grow first.
   useEffect(() => {
-    if (!expanded) return;
+    const opened = expanded && !wasExpanded.current;
+    wasExpanded.current = expanded;
+    if (!opened) return;
     const frame = requestAnimationFrame(() => scrollIntoView(area.current));
     return () => cancelAnimationFrame(frame);
   }, [expanded, scrollIntoView]);
