@@ -80,6 +80,8 @@ export function useRegistrationPage(bootstrap: ClientBootstrap) {
   useNavigationGuard(
     () => form.dirty,
     async () => false,
+    undefined,
+    () => form,
   );
 
   // What was loaded or saved meanwhile still arrives: dropping it would let the same death be registered twice.

@@ -103,7 +103,12 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     }
     return false;
   }
-  useNavigationGuard(isDirty, saveForLeaving, () => saveState.get().saveFailed);
+  useNavigationGuard(
+    isDirty,
+    saveForLeaving,
+    () => saveState.get().saveFailed,
+    () => edit.latest,
+  );
 
   // Nothing waits here: a page that is being closed gets no further turn.
   const saveNow = useStableCallback(() => {

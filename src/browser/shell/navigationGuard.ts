@@ -5,6 +5,8 @@ export interface NavigationGuard {
   /** True when the work was saved. */
   save(): Promise<boolean>;
   saveFailed?: (() => boolean) | undefined;
+  /** The work itself: another value after every change of the user's. */
+  work?: (() => unknown) | undefined;
 }
 
 type LinkClick = Partial<
@@ -12,13 +14,12 @@ type LinkClick = Partial<
 > & { preventDefault(): void };
 
 let guard: NavigationGuard | undefined;
-let leaveGranted = false;
+/** The leave that the user has chosen, and the work that they would leave. What they change after it is guarded again. */
+let granted: { work: unknown } | undefined;
 let pending: { leave: () => unknown } | undefined;
 const listeners = new Set<() => void>();
-/** How the user's next action on the page begins. */
-const ACTIONS = ['pointerdown', 'keydown', 'input'];
 
-export const isGuarded = (): boolean => !leaveGranted && guard?.isDirty() === true;
+export const isGuarded = (): boolean => guard?.isDirty() === true && !(granted && granted.work === guard.work?.());
 
 function setPending(next: typeof pending): void {
   if (pending === next) return;
@@ -32,24 +33,16 @@ function askBeforeUnload(event: BeforeUnloadEvent): void {
   event.returnValue = '';
 }
 
-/** For a leave that was granted and then didn't happen, as a sign-out that was called off: the page is guarded again. */
-export function withdrawLeave(): void {
-  leaveGranted = false;
-}
-
 /** Returns the function that removes the guard. */
 export function registerNavigationGuard(next: NavigationGuard): () => void {
   guard = next;
-  leaveGranted = false;
+  granted = undefined;
   window.addEventListener('beforeunload', askBeforeUnload);
-  // Whoever can still work on the page has not left it.
-  for (const name of ACTIONS) window.addEventListener(name, withdrawLeave, true);
   return () => {
     if (guard !== next) return;
     window.removeEventListener('beforeunload', askBeforeUnload);
-    for (const name of ACTIONS) window.removeEventListener(name, withdrawLeave, true);
     guard = undefined;
-    leaveGranted = false;
+    granted = undefined;
     setPending(undefined);
   };
 }
@@ -85,9 +78,14 @@ export const stayOnPage = (): void => setPending(undefined);
 export function leavePage(): void {
   const held = pending;
   if (!held) return;
-  leaveGranted = true;
+  granted = { work: guard?.work?.() };
   setPending(undefined);
   held.leave();
+}
+
+/** For a leave that was granted and then called off, as a sign-out can be: the page is guarded again. */
+export function withdrawLeave(): void {
+  granted = undefined;
 }
 
 /** True when the page was left. A save that throws leaves the dialog open. */

@@ -12,15 +12,16 @@ import {
 
 function editPage(save: () => Promise<boolean> = async () => true) {
   const left: string[] = [];
-  const remove = registerNavigationGuard({ isDirty: () => true, save });
+  let text = '';
+  const remove = registerNavigationGuard({ isDirty: () => true, save, work: () => text });
   onTestFinished(remove);
-  return { left, remove, leave: (to: string) => guardedNavigate(() => left.push(to)) };
+  return { left, remove, type: () => (text += 'a'), leave: (to: string) => guardedNavigate(() => left.push(to)) };
 }
 
 const browserAsks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
-test('the first held leave is the one that happens; nothing asks again unless the page stays', () => {
-  const { left, leave } = editPage();
+test('the first held leave is the one that happens; nothing asks again but for a later change', () => {
+  const { left, leave, type } = editPage();
   leave('home');
   leave('coding');
   expect([left, browserAsks()]).toEqual([[], true]);
@@ -33,7 +34,7 @@ test('the first held leave is the one that happens; nothing asks again unless th
   leave('data');
   leavePage();
   expect(browserAsks()).toBe(false);
-  window.dispatchEvent(new Event('input'));
+  type();
   leave('statistics');
   expect([left, browserAsks()]).toEqual([['home', 'settings', 'data'], true]);
 });

@@ -56,14 +56,22 @@ export function useNavigationGuard(
   isDirty: () => boolean,
   save: () => Promise<boolean>,
   saveFailed?: () => boolean,
+  work?: () => unknown,
 ): void {
   const latestIsDirty = useStableCallback(isDirty);
   const latestSave = useStableCallback(save);
   const latestSaveFailed = useStableCallback(() => Boolean(saveFailed?.()));
+  const latestWork = useStableCallback(() => work?.());
   useFocusEffect(
     useCallback(
-      () => registerNavigationGuard({ isDirty: latestIsDirty, save: latestSave, saveFailed: latestSaveFailed }),
-      [latestIsDirty, latestSave, latestSaveFailed],
+      () =>
+        registerNavigationGuard({
+          isDirty: latestIsDirty,
+          save: latestSave,
+          saveFailed: latestSaveFailed,
+          work: latestWork,
+        }),
+      [latestIsDirty, latestSave, latestSaveFailed, latestWork],
     ),
   );
   useEffect(holdHistorySteps, []);
