@@ -3,6 +3,7 @@ import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
 import { IDLE_LOCK_MS } from '../../app-state/autoLock';
+import { sha256HexSync } from '../../platform/crypto';
 import { shown } from '../../platform/dialogs.node';
 import { openApp } from '../../testing/testApp';
 import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
@@ -92,9 +93,15 @@ describe('an interview', () => {
   });
 
   test('keeps its cause of death when nothing was changed', async () => {
-    const { draft_id, work } = phone.interviewOf(coded);
-    const cause = work.coder.final;
-    Object.assign(phone.server.state.drafts.get(draft_id)?.form ?? {}, { currentSection: 'tamsel_outcome' });
+    const interview = phone.interviewOf(coded);
+    const cause = interview.work.coder.final;
+    // Cleared, although the registration knows it.
+    const { Id10018: _, ...answers } = JSON.parse(interview.answers_json);
+    const draft = phone.server.state.drafts.get(interview.draft_id);
+    const answers_json = JSON.stringify(answers);
+    const cleared = { answers_json, answers_sha256: sha256HexSync(answers_json) };
+    for (const record of [interview, draft]) Object.assign(record ?? {}, cleared);
+    Object.assign(draft?.form ?? {}, { currentSection: 'tamsel_outcome' });
     open(coded);
     await press('Complete');
     await left();

@@ -245,8 +245,9 @@ export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   if (!original || !begun || !isRecord(detail) || !isSha256(detail.answers_sha256)) return false;
   const now = detail.answers_sha256.toLowerCase();
   if ([begun, frozen, ...sent_hashes].some((hash) => hash?.toLowerCase() === now)) return false;
-  const data = isRecord(detail.envelope) && isRecord(detail.envelope.data) ? detail.envelope.data : {};
-  return Object.keys(changesBetween(original, reduceNationalIdData(data as Answers))).length > 0;
+  const data = isRecord(detail.envelope) && isRecord(detail.envelope.data) ? (detail.envelope.data as Answers) : {};
+  const isOther = (own: Answers) => Object.keys(changesBetween(own, reduceNationalIdData(data))).length > 0;
+  return isOther(original) && isOther(row.envelope.data);
 }
 
 /** The interviewer went on revising while this version was sent: it is what the later one differs from. */
