@@ -118,6 +118,12 @@ describe('case pages', () => {
     expect(rows()).toBe('ac');
   });
 
+  test('a list that has shrunk replaces the stale one', async () => {
+    const { answer, rows } = await openStale();
+    await answer(1, page('a', null));
+    expect(rows()).toBe('a');
+  });
+
   test('added pages survive the refresh, and stay out of the next query', async () => {
     const { answer, loadMore, rerender, rows } = await openStale();
     loadMore();

@@ -19,15 +19,15 @@ export function useCasePages(transport: Transport, query: Query) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; `retries` only triggers
   useEffect(() => {
     const isCurrent = latest.start();
-    let delivered = false;
+    let delivered: CaseListPage | undefined;
     setError('');
     setLoadingMore(false);
     const deliver = (first: CaseListPage) => {
-      const isRefresh = delivered;
-      delivered = true;
+      const stale = delivered;
+      delivered = first;
       // A refresh does not take away the pages that the user has added.
       setHeld((before) =>
-        isRefresh && before && before.page.cases.length > first.cases.length ? before : { key, page: first },
+        stale && before && before.page.cases.length > stale.cases.length ? before : { key, page: first },
       );
     };
     void followStats(
