@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -7,6 +7,9 @@ import { GRID_ROLES, type GridRole, type GridRowChange, type GridUser, primaryUn
 import { saveGridRow } from './userRequests';
 
 export const WHOLE_PROJECT = 'project';
+
+/** "Edit" turns into "Save" under the pointer. */
+const DOUBLE_CLICK_MS = 500;
 
 export const isOrgUnit = (place: string): boolean => place.startsWith('unit:');
 
@@ -47,6 +50,7 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
   const [edit, setEdit] = useState<GridEdit>();
   const [notes, setNotes] = useState<string[]>([]);
   const saving = useAction();
+  const opened = useRef<{ edit: GridEdit; at: number }>(undefined);
 
   const change = (patch: Partial<GridEdit>) => setEdit((before) => before && { ...before, ...patch });
   function restart(next?: GridEdit) {
@@ -63,8 +67,12 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
     saving: saving.busy,
     error: saving.message,
     change,
-    start: () =>
-      restart({ roles: rolesAt(user, home), name: user.name, phone: user.phone ?? '', active: user.active, cadre: '' }),
+    start() {
+      const { name, phone, active } = user;
+      const asLoaded = { roles: rolesAt(user, home), name, phone: phone ?? '', active, cadre: '' };
+      opened.current = { edit: asLoaded, at: performance.now() };
+      restart(asLoaded);
+    },
     cancel: () => restart(),
     choosePlace(key: string) {
       setPlace(key);
@@ -77,6 +85,8 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
     save: () =>
       saving.attempt(async () => {
         if (!edit) return;
+        // The second click of a double click would give back a role that was withdrawn since the page was loaded.
+        if (edit === opened.current?.edit && performance.now() - opened.current.at < DOUBLE_CLICK_MS) return;
         setNotes([]);
         const result = await saveGridRow(request, user.user_id, gridRowChange(user, project, place, edit));
         setNotes([

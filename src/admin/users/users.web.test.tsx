@@ -42,11 +42,24 @@ describe('the grant grid', () => {
   test("a save that arrives after the project was changed stays out of the other project's row", async () => {
     const { answer } = await openGrid();
     await press('Edit access for Ila');
+    fireEvent.click(box('Report for Ila'));
     await press('Save changes for Ila');
     await press('Filter: B');
     await answer(2, { users: [user('Ila')], total: 1 });
     await answer(1, { user: user('Ila', 'coder') });
     expect(box('Code for Ila').getAttribute('aria-checked')).toBe('false');
+  });
+
+  test('a double click on "Edit" saves nothing; an unchanged record can still be saved', async () => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { calls } = await openGrid();
+    await press('Edit access for Ila');
+    await press('Save changes for Ila');
+    expect(calls).toHaveLength(1);
+    vi.advanceTimersByTime(600);
+    await press('Save changes for Ila');
+    expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['coder'] });
   });
 
   test('after a failed first page, "Show more" replaces the rows of the old filter', async () => {
