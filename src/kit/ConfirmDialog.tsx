@@ -14,6 +14,8 @@ export interface ConfirmDialogProps {
   cancelLabel?: string | null | undefined;
   destructive?: boolean | undefined;
   confirmDisabled?: boolean | undefined;
+  /** What was confirmed is under way: it can't be cancelled any more, and its outcome is still to come. */
+  busy?: boolean | undefined;
   /** Stands under the message, such as a field for a typed confirmation. */
   children?: ReactNode;
   onConfirm: () => void;
@@ -28,13 +30,14 @@ export function ConfirmDialog({
   cancelLabel = t('cancel'),
   destructive = false,
   confirmDisabled = false,
+  busy = false,
   children,
   onConfirm,
   onCancel,
 }: ConfirmDialogProps) {
   const { ui, colors, typography, highContrast } = useTheme();
   return (
-    <ModalWindow label={title} onClose={onCancel}>
+    <ModalWindow label={title} onClose={() => !busy && onCancel()}>
       <KeyboardAvoidingView behavior="padding" style={sheet.fill}>
         <View style={[sheet.backdrop, { backgroundColor: ui.scrim }]}>
           <View
@@ -55,11 +58,14 @@ export function ConfirmDialog({
               {children}
             </ScrollView>
             <View style={sheet.actions}>
-              {cancelLabel !== null && <Button kind="secondary" label={cancelLabel} onPress={onCancel} />}
+              {cancelLabel !== null && (
+                <Button kind="secondary" label={cancelLabel} disabled={busy} onPress={onCancel} />
+              )}
               <Button
                 kind={destructive ? 'danger' : 'primary'}
                 label={confirmLabel}
                 disabled={confirmDisabled}
+                loading={busy}
                 onPress={onConfirm}
               />
             </View>

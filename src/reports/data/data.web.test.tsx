@@ -200,7 +200,10 @@ describe('a change from ODK', () => {
     await press('View changes A');
     await answer(DETAILS, detailsOf('Fever'));
     for (const _ of ['opens the confirmation', 'confirms', 'is ignored']) await press('Keep current decision');
-    expect(isShown('Fever')).toBe(false);
+    // It can't be cancelled any more, or its outcome would be taken for the next decision's.
+    await press('Cancel');
+    fireEvent.keyUp(document, { key: 'Escape' });
+    expect(['Fever', 'Keep current decision'].map(isShown)).toEqual([false, true]);
     expect(asked('/reject')).toEqual(['/api/v1/data-management/submissions/sid%2FA/reject-upstream-change']);
 
     await answer('/reject', offline());

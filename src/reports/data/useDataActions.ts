@@ -117,6 +117,7 @@ export function useDataActions({ request, onView, onReload }: Host) {
     message: t(DECISIONS[pending.decision].message, { id: pending.row.va_uniqueid_masked ?? '' }),
     confirmLabel: t(DECISIONS[pending.decision].confirm),
     destructive: pending.decision === 'cancel',
+    busy: deciding.busy,
     onConfirm: () => void decide(pending),
     onCancel: () => setPending(undefined),
   };
