@@ -2,6 +2,7 @@
 // app; mounted again, they go on where they were.
 import { createContext, useContext, useEffect, useState } from 'react';
 import type { CaseEntries } from '../store/drafts/caseEntries';
+import type { Outcome } from './useOutcomeToast';
 
 export const EntriesContext = createContext<CaseEntries | undefined>(undefined);
 
@@ -53,3 +54,19 @@ export function useNotCodeableReason() {
     setOther: (other: string) => change((before) => ({ ...before, other })),
   };
 }
+
+const OUTCOME = 'outcome';
+
+/** The server has taken the user's last word on the case, also when the panel that sent it has left the screen since. */
+export function endEntries(entries: CaseEntries | undefined, outcome: Outcome): void {
+  entries?.clear();
+  entries?.set(OUTCOME, outcome);
+}
+
+/** The server gives the case out again, so whatever was told about its end no longer counts. */
+export function reopenEntries(entries: CaseEntries): CaseEntries {
+  entries.delete(OUTCOME);
+  return entries;
+}
+
+export const outcomeOf = (entries: CaseEntries | undefined) => entries?.get(OUTCOME) as Outcome | undefined;

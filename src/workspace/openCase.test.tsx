@@ -196,3 +196,23 @@ test('so does the certificate', async () => {
   await screen.findByText('Saved Step 1 choice: CA40.Z');
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
 });
+
+test.each(['before', 'after'])('a final save that ends %s the user is back is told as a save', async (moment) => {
+  coding = await takeTestCase('COAST');
+  const onExit = show();
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  const answer = coding.holdNext('/finalize/');
+  press('Save final assessment');
+  act(() => setLifecycle('background'));
+  if (moment === 'before') await act(answer);
+  act(() => setLifecycle('active'));
+  if (moment === 'after') {
+    await screen.findByText(RESTORED);
+    await act(answer);
+    press('Save final assessment');
+  }
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+  screen.getByText('Cause of death saved.');
+  expect(screen.queryByText('Your case allocation is no longer active.')).toBeNull();
+});

@@ -13,8 +13,10 @@ import { useStableCallback } from '../lib/useStableCallback';
 import { browserSessionStore } from '../platform/pageStorage';
 import { type CaseEntries, type EntriesOwner, entriesOfCase, forgetEntries } from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
+import { outcomeOf, reopenEntries } from './keptEntries';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
+import { useOutcomeToast } from './useOutcomeToast';
 
 export interface CaseWorkspaceInput {
   identity: WorkspaceIdentity;
@@ -48,6 +50,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey, owner } = input;
   const { vaSid, mode } = identity;
   const toast = useToast();
+  const announce = useOutcomeToast();
   const inFront = useInFront();
   const [section] = useState(input.section);
   const [selectedCode, setSelectedCode] = useState('');
@@ -80,7 +83,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
       const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
       if (isCurrent()) {
         activateBrowserDraft(draftContext(loaded, identity));
-        if (mode !== 'view') setEntries(entriesOfCase({ ...owner, vaSid, version: versionOf(loaded, owner.version) }));
+        const version = versionOf(loaded, owner.version);
+        if (mode !== 'view') setEntries(reopenEntries(entriesOfCase({ ...owner, vaSid, version })));
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
       return loaded;
@@ -112,11 +116,14 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   }
 
   const loseCase = useStableCallback((): void => {
+    // A save that ended while the user looked elsewhere is no loss.
+    const outcome = outcomeOf(entries);
     if (lost) return;
     endWork();
     setLost(true);
     // The screen is gone before anyone can read it there.
-    toast.show({ kind: 'error', text: lossMessage });
+    if (outcome) announce(outcome);
+    else toast.show({ kind: 'error', text: lossMessage });
     onExit();
   });
 
@@ -160,7 +167,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     categoryLoading: category.loading && !category.data,
     selectedCode,
     entries,
-    lossMessage: lost ? lossMessage : undefined,
+    lossMessage: lost && !outcomeOf(entries) ? lossMessage : undefined,
     /** Why the case, or its category, could not be loaded. */
     failure: (record.error ?? category.error)?.text,
     retry,

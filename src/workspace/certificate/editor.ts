@@ -20,6 +20,7 @@ import { createStore } from '../../lib/createStore';
 import type { CaseEntries } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
+import { endEntries, outcomeOf } from '../keptEntries';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -200,7 +201,7 @@ export function createEditor(
     if (!active || browserDraftGeneration() !== generation) return;
     discardDrafts();
     hide();
-    announce('lost');
+    announce(outcomeOf(entries) ?? 'lost');
     props.onDone();
   }
 
@@ -335,7 +336,7 @@ export function createEditor(
     try {
       if (step === 'final') {
         await api.saveFinal(vaSid, { conclusive_cod: cause.code, ...finalFields, ...evidence }, mode);
-        entries.clear();
+        endEntries(entries, 'saved');
         if (isCurrent()) finish('saved');
         return;
       }
@@ -370,7 +371,7 @@ export function createEditor(
     update({ ...SUPERSEDED, busy: 'report' });
     try {
       await api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other.trim() : '' });
-      entries.clear();
+      endEntries(entries, 'reported');
       if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;

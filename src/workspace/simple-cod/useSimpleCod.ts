@@ -7,7 +7,7 @@ import { useLatest } from '../../lib/useLatest';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { isAllocationLost } from '../allocationLost';
-import { EntriesContext, useKeptState } from '../keptEntries';
+import { EntriesContext, endEntries, outcomeOf, useKeptState } from '../keptEntries';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -54,7 +54,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
         if (isCurrent()) await after();
       } catch (error) {
         if (!isCurrent()) return;
-        if (isAllocationLost(error)) return leave('lost');
+        if (isAllocationLost(error)) return leave(outcomeOf(entries) ?? 'lost');
         const blocked = blockedMessages(error);
         if (!(error instanceof ApiError && error.status === 422 && error.code === ErrorCode.FINAL_BLOCKED))
           return action.setMessage(blocked || errorText(error));
@@ -69,7 +69,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     send(
       async () => {
         await request();
-        entries?.clear();
+        endEntries(entries, outcome);
       },
       () => leave(outcome),
     );
