@@ -70,7 +70,7 @@ export function WorklistFooter({ account, state, onlineCases, onDismissCoding }:
                 : `${t('standaloneCodingRefusedTitle')} ${codingNoticeText(code)}`
             }
           />
-          <DetailsChip code={code} />
+          {code !== CODING_NOT_SENT && <DetailsChip code={code} />}
         </View>
       ))}
       {codingNotices.length > 0 && hasCopyForCoding(state) && <Notice text={t('codingKeptHint')} />}
