@@ -14,7 +14,7 @@ import { randomUUID } from '../../platform/crypto';
 import { goBack } from '../../shell/goBack';
 import { openInterviewerDb, unlockedDb } from '../../store/db/interviewerDb';
 import { draftForCase } from '../../store/drafts/draftLists';
-import { type ActionForm, type CaseRecords, canFollowUp, canStart, formFor } from './caseActionRules';
+import { type ActionForm, type CaseRecords, canFollowUp, canStart, formFor, isBegunElsewhere } from './caseActionRules';
 import { type CaseRoute, useCaseActions } from './caseActions';
 import { type LoadedCase, loadCase } from './caseLoading';
 
@@ -35,7 +35,7 @@ const nothing = (identity = ''): Shown => ({ identity, actions: [], loaded: fals
 export function useCase(account: AccountRecord, route: CaseRoute) {
   const { user_id: userId } = account;
   const { deathId, clientDeathId, projectId } = route;
-  const { lockVersion } = useAppState();
+  const { lockVersion, offline } = useAppState();
   const { recount } = useShell();
   const router = useRouter();
   const push = usePush();
@@ -91,6 +91,10 @@ export function useCase(account: AccountRecord, route: CaseRoute) {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lock takes what is shown away, a sync may have changed it
   useEffect(refresh, [refresh, lockVersion]);
+  const waitsForNetwork = isBegunElsewhere(shown);
+  useEffect(() => {
+    if (waitsForNetwork && !offline) refresh();
+  }, [refresh, waitsForNetwork, offline]);
 
   useFocusEffect(
     useCallback(() => {
