@@ -3,7 +3,14 @@ import { PRACTICE } from '../../../practice-server/accounts';
 import { useUnlocked } from '../../app-state/useUnlocked';
 import { documents, type PickedDocument } from '../../platform/documents.node';
 import { fileExists } from '../../platform/files';
+import { resetSecureStore, setSecureItem } from '../../platform/secureStore.node';
+import { STANDALONE_ID_PREFIX, standaloneProjectId } from '../../standalone/project';
+import { createInterviewerDb, deleteInterviewerDb, openInterviewerDb } from '../../store/db/interviewerDb';
+import { deleteDraft } from '../../store/drafts/draftLifecycle';
+import { listDraftsNamed } from '../../store/drafts/draftLists';
+import { createDraftStore } from '../../store/drafts/drafts';
 import { openApp } from '../../testing/testApp';
+import { testDraft } from '../../testing/testStore';
 import { signInAmongCases } from '../../testing/testSupervision';
 import { writeBackup } from './backup';
 import { DataActions } from './DataActions';
@@ -33,4 +40,36 @@ test('a restore says so when the phone locked while the file was being looked fo
   pick({ uri, name: 'backup' });
   await screen.findByText(/^The app locked before this was finished/);
   expect(await fileExists(uri)).toBe(false);
+});
+
+test('whoever keeps the newer interviews of the phone still gets the rest of the backup', async () => {
+  const userId = `${STANDALONE_ID_PREFIX}asha`;
+  onTestFinished(async () => {
+    documents.next = null;
+    await deleteInterviewerDb(userId);
+    resetSecureStore();
+  });
+  await setSecureItem('ui_locale', 'en');
+  await setSecureItem('accounts', JSON.stringify([{ user_id: userId, name: 'Asha', standalone: true }]));
+  await createInterviewerDb(userId, '246810');
+  const db = await openInterviewerDb(userId);
+  await openApp({ index: () => <WhileUnlocked {...{ db, userId }} /> }, '/');
+  fireEvent.click(await screen.findByText('Restore from a backup'));
+  const save = (id: string, name: string, day: string) =>
+    createDraftStore(db, { projectId: standaloneProjectId(userId), siteId: 'S' }).save(
+      testDraft(id, { Id10017: name }, `2026-03-0${day}T08:00:00Z`),
+    );
+  await save('both', 'Kamala', '1');
+  await save('lost', 'Ravi', '1');
+  const uri = await writeBackup(db, userId, PASSPHRASE, new Date());
+  await save('both', 'Kamala Bai', '2');
+  await deleteDraft(db, 'lost');
+
+  documents.next = Promise.resolve({ uri, name: 'backup' });
+  fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: PASSPHRASE } });
+  fireEvent.click(screen.getByText('Choose the backup file'));
+  await screen.findByText(/^1 records on this phone are newer/);
+  fireEvent.click(screen.getByText("Keep this phone's"));
+  await screen.findByText('1 records restored, 1 already here and kept.');
+  expect((await listDraftsNamed(db)).map(({ deceased_name }) => deceased_name)).toEqual(['Kamala Bai', 'Ravi']);
 });
