@@ -21,16 +21,25 @@ function noticesIn(folder) {
     .map(({ name }) => readFileSync(join(folder, name)));
 }
 
+/** Compiled into the app by expo-sqlite, which carries its notice only as a comment in the source. */
+function sqlcipher() {
+  const source = readFileSync(join(ROOT, 'node_modules/expo-sqlite/vendor/sqlcipher/sqlite3.c'), 'latin1');
+  const [, comment] = /\n\/\*\n(\*\* SQLCipher\n[\s\S]*?)\*\*\n\*\//.exec(source);
+  const [, version] = /#define CIPHER_VERSION_NUMBER (\S+)/.exec(source);
+  return { version, notice: comment.replace(/^\*\* ?/gm, '') };
+}
+
 function buildInventory(lock) {
   const texts = {};
   const packages = new Map();
+  const keep = (content) => {
+    texts[sha256(content)] = content.toString().replace(/\r?\n$/, '');
+    return sha256(content);
+  };
   for (const [path, entry] of Object.entries(JSON.parse(lock).packages)) {
     if (!path.includes('node_modules/') || entry.dev || entry.link || !runsOnAndroid(entry)) continue;
     const name = entry.name ?? path.split('node_modules/').at(-1);
-    const ids = noticesIn(join(ROOT, path)).map((content) => {
-      texts[sha256(content)] = content.toString().replace(/\r?\n$/, '');
-      return sha256(content);
-    });
+    const ids = noticesIn(join(ROOT, path)).map(keep);
     const missing = existsSync(join(ROOT, path)) ? 'the package holds no notice file' : 'not installed for this build';
     packages.set(`${name}@${entry.version}`, {
       ecosystem: 'npm',
@@ -42,18 +51,30 @@ function buildInventory(lock) {
       version: entry.version,
     });
   }
-  const notices = [...packages.values()];
+  const { version, notice } = sqlcipher();
+  const native = [
+    {
+      ecosystem: 'native',
+      license: 'BSD-3-Clause',
+      name: 'SQLCipher',
+      notice_ids: [keep(notice)],
+      notice_status: 'found',
+      source: `https://github.com/sqlcipher/sqlcipher/tree/v${version}`,
+      version,
+    },
+  ];
+  const notices = [...packages.values(), ...native];
   return {
     format_version: 1,
     generation: {
       generator: 'scripts/notices.js',
-      // The app has no native packages of its own.
-      native_lock_sha256: sha256(''),
-      native_packages: 0,
+      // The native packages are named in this script.
+      native_lock_sha256: sha256(readFileSync(__filename)),
+      native_packages: native.length,
       native_target: 'aarch64-linux-android',
       packages_without_local_notice_text: notices.filter(({ notice_ids }) => notice_ids.length === 0).length,
       script_lock_sha256: sha256(lock),
-      script_packages: notices.length,
+      script_packages: packages.size,
       toolchain_entries: 0,
       unique_notice_texts: Object.keys(texts).length,
     },
@@ -62,10 +83,11 @@ function buildInventory(lock) {
   };
 }
 
-/** Does nothing while the inventory is that of the lock file. */
+/** Does nothing while the inventory is that of the lock file and of this script. */
 exports.updateNoticeInventory = () => {
   const lock = readFileSync(join(ROOT, 'package-lock.json'), 'utf8');
-  if (existsSync(INVENTORY) && readFileSync(INVENTORY, 'utf8').includes(sha256(lock))) return;
+  const made = existsSync(INVENTORY) ? readFileSync(INVENTORY, 'utf8') : '';
+  if ([lock, readFileSync(__filename)].every((source) => made.includes(sha256(source)))) return;
   // Builds may run side by side: none must read half a file.
   writeFileSync(`${INVENTORY}.${process.pid}`, JSON.stringify(buildInventory(lock)));
   renameSync(`${INVENTORY}.${process.pid}`, INVENTORY);

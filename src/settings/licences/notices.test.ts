@@ -12,6 +12,8 @@ test('the inventory names every library of the app, no tool of its developers, a
   const libraries = Object.entries(dependencies).filter(([name]) => !name.startsWith('@corvelle/'));
   expect(libraries.filter(([name, version]) => !text.includes(`npm: ${name}@${version} — `))).toEqual([]);
   expect(text).not.toContain('npm: vitest@');
+  expect(text).toMatch(/^native: SQLCipher@[\d.]+ — .*\n.*\nBundled notice text: /m);
+  expect(text).toMatch(/Copyright \(c\) [\d-]+, ZETETIC LLC\n[\s\S]*?ADVISED OF THE POSSIBILITY OF SUCH DAMAGE\.$/m);
   const ids = [...text.matchAll(/^Bundled notice text: (.*)$/gm)].flatMap(([, list = '']) => list.split(', '));
   expect(ids.length).toBeGreaterThan(100);
   expect([...new Set(ids)].filter((id) => !text.includes(`\nNotice ${id}`))).toEqual([]);
