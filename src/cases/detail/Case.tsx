@@ -12,7 +12,6 @@ import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { routeParam } from '../../shell/navigation';
 import { isUnlocked } from '../../store/db/interviewerDb';
-import { isSentCopy } from '../../store/drafts/draftLists';
 import { ActionArea, CaseSection, type PartProps, QueuedAction, RegistrationSection } from './CaseParts';
 import { canStart, isBegunElsewhere } from './caseActionRules';
 import type { CaseRoute } from './caseActions';
@@ -86,6 +85,6 @@ function InterviewControl({ view }: PartProps) {
     );
   }
   if (!found) return null;
-  const isWaiting = draft?.completed === 1 && !draft.upload_issue && !isSentCopy(draft);
+  const isWaiting = draft?.completed === 1 && !draft.upload_issue;
   return <Notice>{t(isWaiting ? 'draftReady' : 'caseActionsUnavailable')}</Notice>;
 }

@@ -144,6 +144,14 @@ test('the interviewer can discard only an interview that the server has not seen
   expect(await getMeta(db, 'draft-config:d1')).toBeUndefined();
 });
 
+test('a copy that only waits for its coding keeps nobody from the next interview of the death', async () => {
+  await save('d1', {}, undefined, 'case');
+  await life.markCompleted(db, 'd1', DONE);
+  expect(await lists.draftForCase(db, { deathId: 'case' })).toMatchObject({ id: 'd1' });
+  await setMeta(db, 'coding-left:d1', 'the hash of what was sent');
+  expect([await lists.draftForCase(db, { deathId: 'case' }), await lists.countDrafts(db)]).toEqual([null, 1]);
+});
+
 test('lists are ordered by the stored times and show the name of the deceased', async () => {
   await save('d1', { Id10017: ' Meera ', Id10018: 'Devi' }, '2026-03-01T08:00:00.000Z', 'case');
   await save('d2', { Id10017: 5, Id10018: ' ' }, '2026-03-02T08:00:00.000Z', 'case');

@@ -85,15 +85,20 @@ export async function unfinishedDraftsForSync(
   return rows.map((row) => ({ ...row, draft: JSON.parse(row.envelope) as DraftEnvelope }));
 }
 
-/** The latest interview of a case, or of a registration that is still queued. */
+/** The same in SQL, for rows of `drafts`. */
+export const IS_SENT_COPY = `(completed = 1 AND upload_issue IS NULL
+  AND EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id))`;
+
+/** The latest interview of a case, or of a registration that is still queued. One that was sent stands in nobody's way. */
 export async function draftForCase(
   db: StoreHandle,
   { deathId, clientDeathId }: { deathId?: string | null | undefined; clientDeathId?: string | null | undefined },
 ): Promise<DraftRow | null> {
   if (deathId) {
-    return db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE death_id = ? ORDER BY updated_at DESC, id LIMIT 1`, [
-      deathId,
-    ]);
+    return db.getFirstAsync(
+      `SELECT ${ROW} FROM drafts WHERE death_id = ? AND NOT ${IS_SENT_COPY} ORDER BY updated_at DESC, id LIMIT 1`,
+      [deathId],
+    );
   }
   if (!clientDeathId) return null;
   return db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE client_death_id = ? ORDER BY updated_at DESC LIMIT 1`, [

@@ -13,7 +13,7 @@ import { runInTransaction } from '../../store/db/dbTransaction';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraftInTransaction } from '../../store/drafts/draftLifecycle';
-import { draftForCase, getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
+import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import type { DraftDefaults } from '../reference/interviewTargets';
@@ -195,7 +195,7 @@ async function insertServerDraft(
       `INSERT INTO drafts (id, project_id, site_id, org_unit_id, completed, updated_at, envelope, death_id, unique_id,
         prefill, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked)
       SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, 0, 0
-      WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE death_id = ? OR id = ?)`,
+      WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE (death_id = ? AND NOT ${IS_SENT_COPY}) OR id = ?)`,
       [
         newDraftId,
         project_id,
