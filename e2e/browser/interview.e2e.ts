@@ -154,8 +154,8 @@ test('a "no" to the consent question can be taken back without loss; confirmed, 
   await expect.poll(() => answersOnServer(page, practice)).toMatchObject({ Id10007: 'Sunita Misal', Id10013: 'yes' });
   await expect(respondent).toHaveValue('Sunita Misal');
 
-  await page.context().setOffline(true);
   await consent('No').click();
+  await page.context().setOffline(true);
   await press(page, 'Yes, delete the interview');
   for (const wayOut of ['Back to interviews', 'New interview']) {
     await press(page, wayOut);
@@ -171,6 +171,33 @@ test('a "no" to the consent question can be taken back without loss; confirmed, 
     outcome: 'refused',
     answers_json: JSON.stringify({ Id10013: 'no', refusal_age_group: '65_plus' }),
   });
+});
+
+test('the consent notice before a begun interview: a refusal asks first, and a new consent starts it over in the chosen language', async ({
+  page,
+  practice,
+}) => {
+  await startDirectInterview(page);
+  await answerUntil(page, question(page, 'Id10013'));
+  await field(page, /Name of the person who answers/).fill('Sunita Misal');
+  await press(page, 'Save draft');
+  await expect.poll(() => answersOnServer(page, practice)).toMatchObject({ Id10007: 'Sunita Misal' });
+  await page.getByText('Draft saved').waitFor();
+  await practice.change('drafts', String(new URL(page.url()).searchParams.get('draftId')), { consent: null });
+  await page.reload();
+  await press(page, 'Respondent refuses');
+  await press(page, 'Cancel');
+  expect(await answersOnServer(page, practice)).toMatchObject({ Id10007: 'Sunita Misal' });
+  await press(page, 'Respondent refuses');
+  await press(page, 'Yes, delete the interview');
+  await press(page, 'Change consent');
+  expect(await answersOnServer(page, practice)).toEqual({ Id10013: 'yes' });
+  await page.locator('#questionnaire-language-trigger').click();
+  await page.getByRole('radio', { name: 'हिन्दी' }).click();
+  await press(page, 'सब चुनें');
+  await press(page, 'सहमति है');
+  await expect(page.getByText(/^भाग 1, कुल/)).toBeVisible();
+  await expect(question(page, 'Id10010').getByRole('textbox')).toHaveValue('Asha Namuna');
 });
 
 test('a death is registered once, although a reply is lost and its interview fails to start; then the family is called', async ({

@@ -234,6 +234,21 @@ test('a refusal waits for its confirmation, then leaves nothing else and cannot 
   expect([(await open()).store.overtakenAnswers(), browser.kept.size]).toEqual([undefined, 0]);
 });
 
+test('consent that is refused on the notice takes the answers from the server', async () => {
+  const { open, record, onServer } = await start();
+  record.answers_json = JSON.stringify({ Id10013: 'yes', name: 'Ramesh', device: 'phone' });
+  const { store } = await open();
+  record.updated_at = new Date().toISOString();
+  store.enterRefusal();
+  await store.emptyRefused();
+  expect(onServer()).toEqual({ Id10013: 'yes' });
+  store.setLocaleMetadata('hi', 3);
+  await store.saveLanguage();
+  await store.resumeAfterConsentGrant();
+  expect(record.form).toMatchObject({ locale: 'hi', translation_version: 3 });
+  expect((await open({ initialData: { name: 'Ramesh' } })).loaded.data).toEqual({ Id10013: 'yes', name: 'Ramesh' });
+});
+
 test('a confirmed refusal is unsaved work until the server has it, and survives a reload while signed out', async () => {
   const { browser, open, record, onServer } = await start();
   record.answers_json = JSON.stringify({ Id10013: 'yes', name: 'Ramesh' });

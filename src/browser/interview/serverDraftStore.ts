@@ -149,6 +149,18 @@ export class ServerDraftStore {
     });
   }
 
+  /** Once consent is refused on the notice: the answers leave the server too, unless it has removed them itself. */
+  async emptyRefused(): Promise<void> {
+    if (!this.draftId) return;
+    const { draft, envelope } = await this.requests.read(this.draftId);
+    const answers = (envelope.data ?? {}) as Answers;
+    if (!holdsMoreThanRefusal(answers)) return;
+    const baseline = new SectionBaseline(this.options.sectionOf, answers);
+    baseline.dropRetained();
+    const sections = Object.fromEntries(baseline.beginWrite(refusalAnswers(answers)).sections);
+    await this.requests.request(this.draftId, 'PATCH', { sections, if_updated_at: draft.updated_at });
+  }
+
   /** Nothing while the interview goes on. */
   refusal(): 'unsaved' | 'saved' | undefined {
     if (!this.refusalMode) return undefined;
@@ -173,14 +185,13 @@ export class ServerDraftStore {
 
   /** Lifts the server's refusal of the draft, unless the questionnaire's own consent question says "no". */
   async resumeAfterConsentGrant(): Promise<void> {
-    if (!this.draftId) throw new Error('Draft must load before consent can be resumed.');
-    const { draft, envelope } = await this.requests.read(this.draftId);
+    const { draftId, loadedEnvelope, language, definitionPin: pin, workflowTimeline: timeline } = this;
+    if (!draftId || !loadedEnvelope) throw new Error('Draft must load before consent can be resumed.');
+    const { draft, envelope } = await this.requests.read(draftId);
     if (envelope.data?.[CONSENT_QUESTION] === 'no') return;
-    await this.requests.request(this.draftId, 'PATCH', {
-      sections: {},
-      resume_refused: true,
-      if_updated_at: draft.updated_at,
-    });
+    const meta = this.isMetadataSaved() ? undefined : metadataOf(loadedEnvelope, language, pin, timeline);
+    const json = { sections: {}, resume_refused: true, if_updated_at: draft.updated_at, ...(meta && { meta }) };
+    await this.requests.request(draftId, 'PATCH', json);
   }
 
   async load(draftId: string): Promise<DraftEnvelope> {
@@ -276,10 +287,13 @@ export class ServerDraftStore {
     await this.flush();
   }
 
-  /** For a language that is chosen before the form has opened. */
+  private isMetadataSaved(): boolean {
+    return metadataText(this.language, this.definitionPin) === this.baselineMetadata;
+  }
+
+  /** For a language that is chosen before the form has opened. After a refusal it waits for the new consent. */
   async saveLanguage(): Promise<void> {
-    const isSaved = metadataText(this.language, this.definitionPin) === this.baselineMetadata;
-    if (!isSaved && !this.refusalMode) this.pending ??= this.latestDraft ?? this.loadedEnvelope;
+    if (!this.isMetadataSaved() && !this.refusalMode) this.pending ??= this.latestDraft ?? this.loadedEnvelope;
     await this.flush();
   }
 
