@@ -3,7 +3,8 @@ import { createStandaloneAccount } from '../../accounts/standaloneAccount';
 import type { ConsentDecision } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
 import { resetSecureStore } from '../../platform/secureStore.node';
-import { saveRegistrationConsent } from '../../store/consent/consentStore';
+import { listCases } from '../../store/cases/cases';
+import { getConsentConfig, saveRegistrationConsent } from '../../store/consent/consentStore';
 import { buildSortedPurposeChoices } from '../../store/consent/noticeDigest';
 import { getStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
@@ -11,11 +12,12 @@ import { getMeta } from '../../store/db/meta';
 import { getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
 import { draftAttachments } from '../../store/media/attachmentStore';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { answerInterview, enterProfile, openInterview } from '../../testing/testLoading';
 import { askConsent, queueDeath, takePhoto } from '../../testing/testWork';
 import { readLocalEnvelope, readStoredAnswers } from '../loading/draftRows';
-import type { LoadedInterview } from '../loading/loadedInterview';
+import type { InterviewParams, LoadedInterview } from '../loading/loadedInterview';
 import { startAnswers } from '../loading/resumedPrefill';
 import { checkConsent, recordDecision, reopenAfterWhoNo } from './consentSteps';
 
@@ -124,32 +126,52 @@ test('a "no" to the questionnaire’s own question is cleaned up before anything
   expect(reopened).not.toHaveProperty('Id10017');
 });
 
-test('an interview whose registration was refused and then agreed to starts over', async () => {
-  const phone = await signInTestInterviewer();
-  try {
+describe('with a server', () => {
+  let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
+  beforeEach(async () => {
+    phone = await signInTestInterviewer();
     await refreshReferenceData(phone.userId, phone.db);
-    const clientDeathId = await queueDeath(phone.db);
-    const { projectId, siteId } = PRACTICE.projects.flat;
+  });
+  afterEach(() => phone.end());
+
+  const { projectId, siteId } = PRACTICE.projects.flat;
+  async function open(death: InterviewParams, draftId?: string) {
     const interviewer = { user_id: phone.userId, name: 'Asha' };
-    const open = async (draftId?: string) => {
-      const opening = await openInterview(phone.db, interviewer, draftId, { projectId, siteId, clientDeathId });
-      if (!opening.interview) throw new Error('nothing was loaded');
-      return { ...opening, interview: opening.interview };
-    };
-    const { draftId, interview } = await open();
+    const opening = await openInterview(phone.db, interviewer, draftId, { projectId, siteId, ...death });
+    if (!opening.interview) throw new Error('nothing was loaded');
+    return { ...opening, interview: opening.interview };
+  }
+  const REGISTERED = { Id10017: 'Kamala', Id10018: 'Misal', Id10019: 'female', Id10023_b: '2026-01-20' };
+  const onFirstPage = { currentSection: 'Interviewer', data: expect.objectContaining(REGISTERED) };
+
+  test('an interview whose registration was refused and then agreed to starts over', async () => {
+    const clientDeathId = await queueDeath(phone.db);
+    const { draftId, interview } = await open({ clientDeathId });
     await answerInterview(interview, draftId, { Id10013: 'yes', Id10017: 'Kamala', Id10476: 'Fever' });
     for (const decision of ['refused', 'granted'] as const) {
       await saveRegistrationConsent(phone.db, clientDeathId, await askConsent(phone.userId, phone.db, decision));
     }
     expect(await readStoredAnswers(phone.db, draftId)).toEqual({ Id10013: 'yes' });
-    const again = await checkConsent(phone.userId, (await open(draftId)).interview, draftId);
+    const again = await checkConsent(phone.userId, (await open({ clientDeathId }, draftId)).interview, draftId);
     expect(again.state).toMatchObject({ kind: 'ready', decision: 'granted' });
-    const { currentSection, data } = await readLocalEnvelope(phone.db, draftId);
-    expect(data).toMatchObject({ Id10017: 'Kamala', Id10018: 'Misal', Id10019: 'female', Id10023_b: '2026-01-20' });
-    expect(currentSection).toBe('Interviewer');
-  } finally {
-    await phone.end();
-  }
+    expect(await readLocalEnvelope(phone.db, draftId)).toMatchObject(onFirstPage);
+  });
+
+  test('an interview that the browser has only opened begins with all that is known', async () => {
+    await queueDeath(phone.db);
+    await uploadQueuedWork(phone.userId, phone.db);
+    const [registered] = await listCases(phone.db);
+    const { draftId, interview } = await open({ deathId: registered?.death_id });
+    const { answers = {} } = interview.prefill ?? {};
+    expect(answers).toHaveProperty('Id10002');
+    await answerInterview(interview, draftId, answers);
+    const { envelope } = await askConsent(phone.userId, phone.db, 'granted', draftId);
+    const { state } = await checkConsent(phone.userId, interview, draftId);
+    expect(state).toMatchObject({ kind: 'ask', hasBegun: false });
+    const config = await getConsentConfig(phone.db, projectId);
+    if (config) await recordDecision(phone.userId, interview, draftId, envelope, config, false);
+    expect(await readLocalEnvelope(phone.db, draftId)).toMatchObject(onFirstPage);
+  });
 });
 
 test('a check that fails takes nothing away from a respondent who had agreed', async () => {

@@ -13,6 +13,7 @@ import {
   interviewConsentGate,
   saveDraftConsent,
   storedConsent,
+  withoutCovered,
 } from '../../store/consent/consentStore';
 import { saveStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { runInTransaction } from '../../store/db/dbTransaction';
@@ -129,14 +130,16 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
     state = { kind: 'ready', covered: gate.covered ?? [], decision: 'none', required, unavailable: true };
   }
   const isStillRefused = isRefused(answers ?? {}, decided) || findings.heldRefusal;
-  // A refusal that emptied the interview was taken back elsewhere, as in its registration.
-  if (state.kind === 'ready' && !isStillRefused && isEmptied(answers)) {
+  // A refusal that emptied the interview may have been taken back elsewhere, as in its registration.
+  if (state.kind === 'ready' && !isStillRefused && isEmpty(interview, answers)) {
     return { ...findings, interview: await startOver(interview, draftId, state), state };
   }
   return { ...findings, state };
 }
 
-const isEmptied = (answers: Answers | undefined) => answers !== undefined && !holdsMoreThanRefusal(answers);
+/** By a refusal, or never begun: what the browser only opened comes from the server with the prefill's own answers alone. */
+const isEmpty = ({ prefill }: LoadedInterview, answers: Answers | undefined): boolean =>
+  answers !== undefined && !holdsMoreThanRefusal(withoutCovered(answers, Object.keys(prefill?.answers ?? {})));
 
 /** With all that is known beforehand, on the first page. */
 async function startOver(loaded: LoadedInterview, draftId: string, consent: KnownConsent): Promise<LoadedInterview> {
@@ -165,7 +168,7 @@ export async function recordDecision(
   const record = storedConsent(envelope, config, userId);
   await saveDraftConsent(db, draftId, record);
   let interview = loaded;
-  if (!refused && (resumes || isEmptied(await readStoredAnswers(db, draftId)))) {
+  if (!refused && (resumes || isEmpty(loaded, await readStoredAnswers(db, draftId)))) {
     await setMeta(db, META.resumeAfterConsent + draftId, true);
     interview = await startOver(loaded, draftId, { decision: 'granted' });
   }
