@@ -11,6 +11,14 @@ test('a certificate is written and processed by keyboard, and survives a reload'
   await button('Pick case').first().click();
   await openCauseOfDeath(page);
 
+  const died = page.getByLabel('Date of death', { exact: true });
+  const stored = await died.inputValue();
+  await died.focus();
+  await page.keyboard.type('0231');
+  await keys('Enter');
+  await expect(page.getByText(/^That date is incomplete/)).toBeVisible();
+  await expect(died).toHaveValue(stored);
+
   await field(page, 'Search Part I line 1 condition').fill('cholera');
   await button('1A00 Cholera').waitFor();
   await keys('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');

@@ -1,6 +1,8 @@
 import { useRef, useState } from 'react';
-import { font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
+import { View } from 'react-native';
+import { FieldError, font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
 import { useTheme } from '../../kit/theme/theme';
+import { t as translate } from '../../language/i18n';
 import { type DateFieldProps, DateFieldShell } from './DateFieldShell';
 
 /** Full dates are typed into, or picked from, the browser's own date input, which knows today by itself. */
@@ -21,41 +23,58 @@ function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'v
   const { t, phone, controlHeight } = useUi();
   const { mode } = useTheme();
   const [typed, setTyped] = useState<string>();
+  /** The date that stayed because the typed one is none. */
+  const [kept, setKept] = useState<string>();
   const byKeys = useRef(false);
 
-  function commit(date: string) {
+  function commit(input: HTMLInputElement) {
     setTyped(undefined);
-    if (date !== value) onChange(date);
+    if (input.validity.badInput) {
+      setKept(value);
+      // The input's value is empty while it shows 31 November or half a date, so React sees nothing to change.
+      input.value = value;
+    } else if (input.value !== value) onChange(input.value);
   }
 
   return (
-    <input
-      type="date"
-      aria-label={label}
-      max="9999-12-31"
-      value={typed ?? value}
-      onPointerDown={() => {
-        byKeys.current = false;
-      }}
-      onKeyDown={({ key, currentTarget }) => {
-        byKeys.current = true;
-        if (key === 'Enter') commit(currentTarget.value);
-      }}
-      onChange={({ currentTarget }) => (byKeys.current ? setTyped : commit)(currentTarget.value)}
-      onBlur={() => typed !== undefined && commit(typed)}
-      style={{
-        boxSizing: 'border-box',
-        width: '100%',
-        height: controlHeight,
-        padding: `0 ${gap.md}px`,
-        border: `1px solid ${t.input}`,
-        borderRadius: uiRadius.md,
-        outlineColor: t.ring,
-        background: t.background,
-        color: t.foreground,
-        colorScheme: mode,
-        font: `${phone ? font.title : font.body}px system-ui, sans-serif`,
-      }}
-    />
+    <View style={{ gap: gap.xs }}>
+      <input
+        type="date"
+        aria-label={label}
+        max="9999-12-31"
+        value={typed ?? value}
+        onPointerDown={() => {
+          byKeys.current = false;
+        }}
+        onKeyDown={({ key, currentTarget }) => {
+          byKeys.current = true;
+          if (key === 'Enter') commit(currentTarget);
+        }}
+        onChange={({ currentTarget }) => {
+          setKept(undefined);
+          if (byKeys.current) setTyped(currentTarget.value);
+          else commit(currentTarget);
+        }}
+        onBlur={({ currentTarget }) => {
+          const { badInput } = currentTarget.validity;
+          // Half a date waits while the coder looks the rest up in another window.
+          if (badInput ? currentTarget !== document.activeElement : typed !== undefined) commit(currentTarget);
+        }}
+        style={{
+          boxSizing: 'border-box',
+          width: '100%',
+          height: controlHeight,
+          padding: `0 ${gap.md}px`,
+          border: `1px solid ${t.input}`,
+          borderRadius: uiRadius.md,
+          outlineColor: t.ring,
+          background: t.background,
+          color: t.foreground,
+          colorScheme: mode,
+          font: `${phone ? font.title : font.body}px system-ui, sans-serif`,
+        }}
+      />
+      {kept === value && <FieldError>{translate('dateNotTaken')}</FieldError>}
+    </View>
   );
 }
