@@ -3,7 +3,7 @@ import type { AccessSummary } from '../model/access';
 import type { AccountRecord } from '../model/account';
 import { resetBuild } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
-import { resetSecureStore } from '../platform/secureStore.node';
+import { deleteSecureItem, resetSecureStore } from '../platform/secureStore.node';
 import { resetNetwork } from '../server/network';
 import {
   createInterviewerDb,
@@ -144,6 +144,15 @@ test('an access summary reaches the store once it is open, and again only when m
 test('switching to a slot without a phone opens its enrolment and leaves the slot as it was', async () => {
   expect(await store.operations.switchSlot('demo')).toBe(true);
   expect([calls, store.view().slot]).toEqual([['/demo'], 'active']);
+});
+
+test('whoever tried the demo first can leave it for a phone that belongs to no server yet', async () => {
+  await writeJson('demo.device', { device_id: 'D2', server: SERVER, project_id: 'DEMO', project_name: 'Demo' });
+  await deleteSecureItem('device');
+  await store.operations.switchSlot('demo');
+  calls = [];
+  expect(await store.operations.switchSlot('active')).toBe(true);
+  expect([calls, store.view().slot, store.view().device]).toEqual([['home'], 'active', undefined]);
 });
 
 test('leaving the app sends queued work of open stores; returning refreshes all', async () => {

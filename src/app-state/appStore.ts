@@ -54,7 +54,7 @@ export interface AppView {
 
 export interface AppNavigation {
   goHome(): void;
-  open(path: '/enrol' | '/demo'): void;
+  open(path: '/demo'): void;
 }
 
 const START: AppView = {
@@ -191,17 +191,11 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     }
   }
 
-  /** A slot without an enrolment can be selected for its standalone accounts, or when the demo has no enrolment either. */
-  async function isSelectable(slot: Slot): Promise<boolean> {
-    if (await loadDevice(slot)) return true;
-    if (slot === 'demo') return false;
-    return !(await loadDevice('demo')) || (await loadAccounts(slot)).some(({ standalone }) => standalone);
-  }
-
   async function switchSlot(target: Slot): Promise<boolean> {
     if (!(await lockNow())) return false;
-    if (!(await isSelectable(target))) {
-      navigation.open(target === 'active' ? '/enrol' : '/demo');
+    // Without an enrolment the active slot still offers every way to one, most of which the demo doesn't have.
+    if (target === 'demo' && !(await loadDevice(target))) {
+      navigation.open('/demo');
       return true;
     }
     await setActiveSlot(target);

@@ -17,7 +17,7 @@ import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
 import { projectLine } from './projectLine';
 
 export function Home() {
-  const { ready, device, accounts, slot, switchSlot } = useAppState();
+  const { ready, device, accounts, slot, standaloneAvailable, switchSlot } = useAppState();
   const push = usePush();
   const styles = useUiStyles();
   const strandedInDemo = ready && slot === 'demo' && !device;
@@ -32,7 +32,8 @@ export function Home() {
   const standalone = accounts.find((account) => account.standalone);
   const isMixed = standalone !== undefined && accounts.some((account) => !account.standalone);
   if (!device && !standalone) return <Redirect href="/enrol" />;
-  const settingsOf = !device && standalone ? { userId: standalone.user_id } : {};
+  // A session in the demo closes all pages of a standalone account; the phone's own settings lead to it.
+  const settingsOf = !device && standalone && standaloneAvailable ? { userId: standalone.user_id } : {};
   return (
     <Screen title={t('accountsTitle')}>
       {device && <Text style={styles.muted}>{projectLine(device)}</Text>}

@@ -1,8 +1,8 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
-import { router } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
-import { loadAccounts } from '../accounts/accounts';
+import { loadAccounts, notifyAccountChange, writeJson } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { deleteDatabase } from '../platform/database';
@@ -21,6 +21,7 @@ import { biometricEnabled } from '../store/db/unlockAids';
 import { openApp } from '../testing/testApp';
 import { connectTestPhone } from '../testing/testPhone';
 import { Enrol } from './enrol/Enrol';
+import { Home } from './Home';
 import { PinSetup } from './pin/PinSetup';
 import { Unlock } from './pin/Unlock';
 import { SignIn } from './sign-in/SignIn';
@@ -56,6 +57,21 @@ test('enrolling closes an open store first, so that what the server answers stay
   await userEvent.click(screen.getByRole('button', { name: 'Log in and enroll this device' }));
   await screen.findByText('Device limit reached');
   await waitFor(() => expect(screen.getAllByRole('button', { name: /Last seen/ })).toHaveLength(3));
+});
+
+test('a standalone user who tried the demo still gets to the settings, where the demo can be left', async () => {
+  await createStandaloneAccount(USER, 'Asha');
+  const settings = () => <p>{`Settings of ${useLocalSearchParams().userId ?? 'the phone'}`}</p>;
+  const app = await openApp({ index: Home, settings }, '/');
+  const openSettings = async () => userEvent.click(await screen.findByText('Settings'));
+  await openSettings();
+  await screen.findByText(`Settings of ${USER}`);
+  act(() => router.back());
+  await writeJson('demo.accounts', [{ user_id: 'demo', name: 'Tester' }]);
+  act(notifyAccountChange);
+  await waitFor(() => expect(app().standaloneAvailable).toBe(false));
+  await openSettings();
+  await screen.findByText('Settings of the phone');
 });
 
 test("the phone's back key goes back within the screen before it leaves it", async () => {

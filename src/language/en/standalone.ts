@@ -4,7 +4,7 @@ import type { Texts } from './types';
 export const standaloneTexts = {
   standaloneDraftReadOnly: 'This draft was started on an earlier version of the questionnaire, so it is shown here read-only and cannot be edited or completed. Your answers are untouched. Back them up or export them from Settings, or finish the interview on the earlier version of the app.',
   standaloneDraftReadOnlyTitle: 'Questionnaire changed',
-  standaloneLogoutRequired: 'Log out of all server accounts before using Standalone Mode. Your saved work will be kept.',
+  standaloneLogoutRequired: 'Log out of all server accounts, also in the demo, before using Standalone Mode. Your saved work will be kept.',
   standaloneEntry: 'Use on this phone only',
   standaloneWarning: 'Records stay on this phone. Back them up regularly. Uninstalling the app or losing the phone can erase them.',
   standaloneSetupTitle: 'Standalone setup',

@@ -4,7 +4,7 @@ import type { Translated } from '../en/types';
 export const standaloneTexts: Translated<typeof English> = {
   standaloneDraftReadOnly: 'यह ड्राफ़्ट प्रश्नावली के पुराने वर्शन पर शुरू हुआ था, इसलिए इसे यहाँ सिर्फ़ पढ़ सकते हैं, बदल या पूरा नहीं कर सकते। आपके जवाब वैसे ही हैं। सेटिंग से इनका बैकअप लें या इन्हें एक्सपोर्ट करें, या ऐप के पुराने वर्शन पर इंटरव्यू पूरा करें।',
   standaloneDraftReadOnlyTitle: 'प्रश्नावली बदल गई',
-  standaloneLogoutRequired: '"सिर्फ़ फ़ोन मोड" से पहले सर्वर के सभी अकाउंट से साइन आउट करें। आपका सेव किया काम बना रहेगा।',
+  standaloneLogoutRequired: '"सिर्फ़ फ़ोन मोड" से पहले सर्वर के सभी अकाउंट से साइन आउट करें, डेमो में भी। आपका सेव किया काम बना रहेगा।',
   standaloneEntry: 'सिर्फ़ इसी फ़ोन पर चलाएँ',
   standaloneWarning: 'रिकॉर्ड इसी फ़ोन में रहते हैं। उनका बैकअप लेते रहें। ऐप हटाने या फ़ोन खोने पर वे मिट सकते हैं।',
   standaloneSetupTitle: 'सिर्फ़ फ़ोन मोड की तैयारी',
