@@ -117,9 +117,19 @@ export function withFields(
   return next;
 }
 
-/** Without the answers that don't apply. The lines are shared with the argument, so that they need not render again. */
-export function applyVisibility(certificate: DorisCertificate): DorisCertificate {
-  const shown = visibility(certificate, reportedAge(certificate));
+/** Without the answers that don't apply. */
+export const applyVisibility = (certificate: DorisCertificate): DorisCertificate =>
+  withoutHidden(certificate, visibility(certificate, reportedAge(certificate)));
+
+/**
+ * The same while the certificate is being edited, but whatever the age hides stays: on its way from "3 months" to
+ * "20 days" it passes through 20 months.
+ */
+export const applyVisibilityAtAnyAge = (certificate: DorisCertificate): DorisCertificate =>
+  withoutHidden(certificate, visibility(certificate, undefined));
+
+/** The lines are shared with the argument, so that they need not render again. */
+function withoutHidden(certificate: DorisCertificate, shown: Visibility): DorisCertificate {
   let next = { ...certificate };
   const drop = (name: SectionName, ...fields: string[]) => {
     next = withFields(next, name, Object.fromEntries(fields.map((field) => [field, undefined])));

@@ -17,7 +17,7 @@ export function DateField({ now: _now, timeZone: _timeZone, ...props }: DateFiel
 
 /**
  * A typed date is reported on Enter or on leaving the field. On the way to 2025 the input passes through the years 2,
- * 20 and 202, and the age that those give would delete the infant section's answers.
+ * 20 and 202, and the age that those give would replace the one that was entered.
  */
 function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'value' | 'onChange'>) {
   const { t, phone, controlHeight } = useUi();

@@ -99,6 +99,19 @@ test('an edit withdraws the results and the cause, also results that are still o
   expect(coding.bodies('/process/').at(-1)).toMatchObject({ certificate: { MannerOfDeath: { MannerOfDeath: 0 } } });
 });
 
+test('an age on its way to another hides the infant section, and only what is sent goes without it', async () => {
+  await open(['CA40.Z']);
+  type('Estimated age', '0.5');
+  type('Birth weight (in grams)', '3000');
+  type('Estimated age', '5');
+  expect(screen.queryByLabelText('Birth weight (in grams)')).toBeNull();
+  press('Manner of death: Disease');
+  await processAndChoose();
+  expect(coding.bodies('/process/')).not.toMatchObject([{ certificate: { FetalOrInfantDeath: {} } }]);
+  type('Estimated age', '0.5');
+  expect(control('Birth weight (in grams)').value).toBe('3000');
+});
+
 test('a half-typed interval blocks processing, moves with its line and goes with it', async () => {
   await open(['1G40', 'CA40.Z']);
   type('Part I line 1 interval', '3');

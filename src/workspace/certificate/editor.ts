@@ -12,7 +12,7 @@ import {
 import type { DorisProcessReply } from '../../coding/contracts/doris';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
 import type { DorisCertificate, DorisCondition, SelectedCause } from '../../coding/icd11/certificate';
-import { applyVisibility } from '../../coding/icd11/certificateRules';
+import { applyVisibilityAtAnyAge } from '../../coding/icd11/certificateRules';
 import type { CaseApi, WorkspaceTransport } from '../../coding/workspaceApi';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
@@ -222,7 +222,7 @@ export function createEditor(
   function edit(change: (certificate: DorisCertificate) => DorisCertificate) {
     const state = store.get();
     if (isLocked(state)) return;
-    replaceCertificate(applyVisibility(change(state.certificate)), {
+    replaceCertificate(applyVisibilityAtAnyAge(change(state.certificate)), {
       notice: 'Certificate changed. Process it again before saving.',
     });
   }
