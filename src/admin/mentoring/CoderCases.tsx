@@ -9,7 +9,7 @@ import { Touchable } from '../../kit/Touchable';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { usePagedList } from '../../lib/usePagedList';
-import type { CsrfContext } from '../../model/errors';
+import { type CsrfContext, malformedReply } from '../../model/errors';
 import { createMentorNote, getMentorCoderCases, retractMentorNote } from '../../server/browser/mentoringRequests';
 import { openServerPage } from '../../shell/roles';
 import { Input, Line, SmallButton } from '../adminParts';
@@ -82,6 +82,8 @@ function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext)
   const add = () =>
     attempt(async () => {
       const note = await replyOf<MentorNote>(createMentorNote(va_sid, text.trim(), csrf));
+      // Nothing says that it was kept, so the text must stay.
+      if (!note.note_id) throw malformedReply();
       setNotes((before) => [...before, note]);
       setText('');
     }, browserErrorText);

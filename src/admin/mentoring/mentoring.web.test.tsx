@@ -55,6 +55,23 @@ test('the late coder table of another period is dropped', async () => {
   expect(screen.getByTestId('mentor-coder').textContent).toMatch(/^Current/);
 });
 
+test('a note stays in its field until the server has returned it', async () => {
+  const note = { note_id: 'n', body: 'Look again', author_name: 'Ila' };
+  const replies = [{ cases: [{ va_sid: 'A/1', notes: null }] }, {}, note].map((body) => Response.json(body));
+  vi.stubGlobal('fetch', async () => replies.shift());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
+  render(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  const field = (await screen.findByLabelText('Note on A/1')) as HTMLTextAreaElement;
+  fireEvent.change(field, { target: { value: 'Look again' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Add note' }));
+  await screen.findByRole('alert');
+  expect(field.value).toBe('Look again');
+  fireEvent.click(screen.getByRole('button', { name: 'Add note' }));
+  await waitFor(() => expect(field.value).toBe(''));
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('a double tap retracts a note once', async () => {
   const notes = [{ note_id: 'n', body: 'Look again', author_name: 'Ila', created_at: '', can_retract: true }];
   const fetch = vi.fn(async () => Response.json({ cases: [{ va_sid: 'A/1', notes }] }));
