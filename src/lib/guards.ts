@@ -36,3 +36,11 @@ export const listOrEmpty = (value: unknown): unknown[] => (Array.isArray(value) 
 
 /** The objects among a list's entries. */
 export const recordsOf = (value: unknown): JsonObject[] => listOrEmpty(value).filter(isRecord);
+
+/** A copy in which members that are null are missing, at any depth: `?` and `= []` only cover a missing one. */
+export function withoutNulls(value: unknown, kept: readonly string[] = []): unknown {
+  if (Array.isArray(value)) return value.map((item) => withoutNulls(item, kept));
+  if (!isRecord(value)) return value;
+  const present = Object.entries(value).filter(([name, member]) => member !== null || kept.includes(name));
+  return Object.fromEntries(present.map(([name, member]) => [name, withoutNulls(member, kept)]));
+}

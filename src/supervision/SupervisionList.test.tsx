@@ -74,3 +74,13 @@ test('a form keeps its input through failures, and closes after a success though
   await screen.findByText('Saved for case A.');
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
 });
+
+test('null for a list of a case is the same as none', async () => {
+  const detail = { case: row('A', { state: 'submitted' }), candidates: null };
+  show((path) => {
+    if (path.endsWith('/possible-duplicates')) return { possible_duplicates: null };
+    return path.endsWith('/A') ? detail : { cases: [row('A')], counts: null, tiles: null };
+  });
+  await press('View details');
+  await screen.findByText('No other complete interview.');
+});

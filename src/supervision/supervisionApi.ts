@@ -1,5 +1,7 @@
-// The supervision endpoints, for the phone and the browser. Replies are not validated; a missing list counts as empty.
+// The supervision endpoints, for the phone and the browser. Replies are not validated; a list that is missing or null
+// counts as empty.
 import type { WorkspaceTransport } from '../coding/workspaceApi';
+import { withoutNulls } from '../lib/guards';
 import { queryString } from '../lib/queryString';
 import type { CaseIdentifierEntry } from '../model/identifiers';
 import { INTAKE_API } from '../server/api';
@@ -133,6 +135,11 @@ const WITHDRAWALS_PER_PAGE = '100';
 
 const casePath = (deathId: string, suffix = '') => `${BASE}/cases/${encodeURIComponent(deathId)}${suffix}`;
 
+/** Null: an identifier that is not issued yet. Missing: the user may not see it. */
+const MEANT_NULLS = ['value'];
+
+const read = async <Reply>(request: Request, path: string) => withoutNulls(await request(path), MEANT_NULLS) as Reply;
+
 const act = (request: Request, deathId: string, suffix: string, json: object) =>
   request(casePath(deathId, suffix), { method: 'POST', json }) as Promise<CaseAcknowledgement | undefined>;
 
@@ -151,14 +158,14 @@ export function listCasesPath(query: CaseQuery): string {
 }
 
 export const listCases = (request: Request, query: CaseQuery) =>
-  request(listCasesPath(query)) as Promise<SupervisionCasePage>;
+  read<SupervisionCasePage>(request, listCasesPath(query));
 
 export const getCaseDetail = (request: Request, deathId: string) =>
-  request(casePath(deathId)) as Promise<SupervisionDetailReply>;
+  read<SupervisionDetailReply>(request, casePath(deathId));
 
 export async function getPossibleDuplicates(request: Request, deathId: string): Promise<PossibleDuplicate[]> {
-  const reply = await request(casePath(deathId, '/possible-duplicates'));
-  return (reply as { possible_duplicates?: PossibleDuplicate[] }).possible_duplicates ?? [];
+  type Reply = { possible_duplicates?: PossibleDuplicate[] };
+  return (await read<Reply>(request, casePath(deathId, '/possible-duplicates'))).possible_duplicates ?? [];
 }
 
 export const resolveFlag = (request: Request, deathId: string, confirm: boolean, reason: string) =>
@@ -198,5 +205,5 @@ export function listConsentWithdrawals(
     include_undone: filter.includeUndone && '1',
     cursor: filter.cursor,
   });
-  return request(`/api/v1/admin/consent-withdrawals${query}`) as Promise<ConsentWithdrawalPage>;
+  return read<ConsentWithdrawalPage>(request, `/api/v1/admin/consent-withdrawals${query}`);
 }

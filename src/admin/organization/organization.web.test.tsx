@@ -1,8 +1,8 @@
 import { act, renderHook } from '@testing-library/react';
 import { ApiError } from '../../model/errors';
 import type { Transport } from '../adminRequest';
-import type { OrgProject, OrgUnit } from './api';
-import { type OrgNode, orgNodes } from './orgModel';
+import { getMyOrganization, type OrgProject, type OrgUnit } from './api';
+import { type OrgNode, orgNodes, roleSummary } from './orgModel';
 import { useOpenedUnits } from './useOpenedUnits';
 
 const unit = (id: string, parent?: string | null): OrgUnit => ({
@@ -36,6 +36,14 @@ test.each([
     below: [unit('block', parent)],
   };
   expect(outline(orgNodes(project, new Map()))).toBe(expected);
+});
+
+test('null reads as no list, but for a parent as the top', async () => {
+  const lists = { my_units: null, my_level: null, my_positions: { project_roles: null, sites: null } };
+  const units = { above: [unit('state', null)], below: [unit('north', 'state'), unit('coast', null)] };
+  const projects = await getMyOrganization(async () => ({ projects: [{ project_id: 'P', ...lists, ...units }] }));
+  expect(projects.map((project) => outline(orgNodes(project, new Map())))).toEqual(['state(north) coast']);
+  expect(projects.flatMap(roleSummary)).toEqual([]);
 });
 
 test('closing a unit forgets what was opened under it, and a refused unit can be tried again', async () => {

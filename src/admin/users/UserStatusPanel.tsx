@@ -134,7 +134,7 @@ function AccountSections({ status }: { status: UserStatus }) {
         <Note>{timedOr('usersStPasswordEmailed', status.password_emailed_at, 'usersStNoPasswordEmail')}</Note>
       </Section>
       <Section title={t('usersStPasskeys')}>
-        {passkeys.count > 0 ? (
+        {passkeys?.count ? (
           <Line>
             {joined([
               t('usersStPasskeyCount', { count: passkeys.count }),
@@ -204,12 +204,12 @@ function PhoneSections({ status, onRevoke }: { status: UserStatus; onRevoke: (re
       <Section title={t('usersStMobile')}>
         <Line>
           {t('usersStMobileLine', {
-            status: enrolmentText(mobile.status),
-            devices: mobile.devices,
-            revoked: mobile.revoked_devices,
+            status: enrolmentText(mobile?.status),
+            devices: mobile?.devices ?? 0,
+            revoked: mobile?.revoked_devices ?? 0,
           })}
         </Line>
-        {mobile.last_seen_at ? <Note>{timed('usersLastSeen', mobile.last_seen_at)}</Note> : null}
+        {mobile?.last_seen_at ? <Note>{timed('usersLastSeen', mobile.last_seen_at)}</Note> : null}
       </Section>
       <ListSection titleKey="usersStQrs" emptyKey="usersStQrNone" items={status.sign_in_qrs} rowTestID="status-qr-row">
         {(qr) => <Line>{qrLine(qr)}</Line>}

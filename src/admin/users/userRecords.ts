@@ -94,10 +94,10 @@ export interface UserStatus {
   verification_email_sent_at?: Time;
   password_set: boolean;
   password_emailed_at?: Time;
-  passkeys: { count: number; last_used_at?: Time };
+  passkeys?: { count: number; last_used_at?: Time };
   enrolment_codes?: { code_id?: Text; status: string; generated_at?: Time; project_id?: Text; expires_at?: Time }[];
   devices?: { device_id: string; name: string; platform?: Text; last_seen_at?: Time }[];
-  mobile: { status: string; devices: number; revoked_devices: number; last_seen_at?: Time };
+  mobile?: { status: string; devices: number; revoked_devices: number; last_seen_at?: Time };
   sign_in_qrs?: SignInQrRecord[];
   training?: {
     session_name?: Text;

@@ -50,6 +50,14 @@ describe('the grant grid', () => {
     expect(box('Code for Ila').getAttribute('aria-checked')).toBe('false');
   });
 
+  test('null for the units and the grants is the same as none', async () => {
+    const { answer } = await openGrid();
+    await press('Filter: B');
+    const options = { mode: 'sites', units: null, cadres: null };
+    await answer(1, { users: [{ ...user('Uma'), grants: null, enrolment: null }], total: 1, options });
+    expect(names()).toEqual(['Uma']);
+  });
+
   test('a double click on "Edit" saves nothing; an unchanged record can still be saved', async () => {
     vi.useFakeTimers({ toFake: ['performance'] });
     onTestFinished(() => void vi.useRealTimers());

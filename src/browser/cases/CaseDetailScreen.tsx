@@ -104,7 +104,7 @@ function Case({ bootstrap, deathId }: { bootstrap: ClientBootstrap; deathId: str
 }
 
 function Summary({ page, found }: Props) {
-  const { deceased = {} } = found;
+  const deceased = found.deceased ?? {};
   const state = stateLabel(stateOf(found));
   return (
     <Card>

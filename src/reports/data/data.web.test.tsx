@@ -231,7 +231,7 @@ describe('the summaries', () => {
     const stats = Array.from({ length: 11 }, (_, at) => ({
       org_unit_id: `u${at}`,
       org_unit_name: `Block ${at}`,
-      total_submissions: at,
+      total_submissions: at || null,
     }));
     await page.answer('group_by=org_unit', { group_by: 'org_unit', stats });
     await page.answer('/demographics', offline());

@@ -1,5 +1,6 @@
 /** The requests of the data-management page. Replies are not checked, so their types leave nearly everything optional. */
 
+import { withoutNulls } from '../../lib/guards';
 import { queryString } from '../../lib/queryString';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { type CountField, EXPORT_KINDS, type ExportKind } from './dataVocabulary';
@@ -141,8 +142,9 @@ export const dmQuery = (params: Params): string => queryString(params);
 
 const submission = (sid: string, rest: string) => `${DATA}/submissions/${encodeURIComponent(sid)}/${rest}`;
 
-/** An empty reply reads as an empty object. */
-const get = async <Reply>(request: WebWorkspaceTransport, path: string) => ((await request(path)) ?? {}) as Reply;
+/** An empty reply reads as an empty object, and null in it as missing. */
+const get = async <Reply>(request: WebWorkspaceTransport, path: string) =>
+  withoutNulls((await request(path)) ?? {}) as Reply;
 
 const reading =
   <Reply>(path: string) =>
