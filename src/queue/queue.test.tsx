@@ -110,6 +110,17 @@ test('with nothing to pick but a random pool, the history shows until there is',
   await enabled('Pick case');
 });
 
+test('the history that a coder opened before the first counts came stays open', async () => {
+  const counts = Promise.withResolvers<void>();
+  const getCodingStats: WorkspaceApi['getCodingStats'] = (id) => counts.promise.then(() => api.getCodingStats(id));
+  render(queue({ api: { ...api, getCodingStats } }));
+  const tab = await screen.findByRole('radio', { name: 'My coded cases' });
+  fireEvent.click(tab);
+  await act(async () => counts.resolve());
+  await screen.findByText(/to pick/);
+  expect(tab.getAttribute('aria-checked')).toBe('true');
+});
+
 test('a refusal is still told when the queue then turns to the history', async () => {
   const stats = { has_pick_mode: true, has_random_mode: true, pick_ready: 1, random_ready: 3 };
   api = { ...api, getCodingStats: async () => ({ ...stats }), allocateCoding: () => Promise.reject(new ApiError(409)) };

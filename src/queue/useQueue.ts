@@ -141,7 +141,11 @@ export function useQueue(props: QueueProps) {
 
     previous: () => go({ offset: Math.max(0, offset - QUEUE_PAGE_SIZE) }),
     next: () => go({ offset: Math.min(QUEUE_MAX_OFFSET, offset + QUEUE_PAGE_SIZE) }),
-    chooseTab: (isHistory: boolean) => go({ showHistory: isHistory, offset: 0 }),
+    chooseTab(isHistory: boolean) {
+      // The first counts must not undo a choice that was made before they came.
+      couldPick.current ||= isHistory;
+      go({ showHistory: isHistory, offset: 0 });
+    },
     chooseProject: (id: string | undefined) =>
       go({ projectId: id, offset: 0, showHistory: initialView?.showHistory === true }),
     refreshCases() {
