@@ -40,6 +40,7 @@ test('a certificate is written and processed by keyboard, and survives a reload'
 
   await page.reload();
   await expect(field(page, 'Part I line 1 interval')).toHaveValue('3');
+  await expect(page.getByText(/^Only the causes were restored/)).toBeVisible();
   await button('Process current certificate').press('Enter');
   await button(/^Use DORIS result: 1A00/).waitFor();
   await keys('Tab', 'Tab', 'Enter');

@@ -141,9 +141,10 @@ export function createEditor(
     selectedCause,
     notice,
     reconfirm,
+    causesOnly,
     saved,
   }: EditorState) {
-    const work = { certificate, adminSeen, remark, revision, processing, selectedCause, notice, reconfirm };
+    const work = { certificate, adminSeen, remark, revision, processing, selectedCause, notice, reconfirm, causesOnly };
     entries.set(DRAFT, { key, work, saved } satisfies MemoryDraft);
   }
 
@@ -233,6 +234,7 @@ export function createEditor(
     intervalErrors.clear();
     replaceCertificate(resetCertificate(props.workspace.doris, props.demo === true), {
       restored: false,
+      causesOnly: false,
       search: null,
       resets: store.get().resets + 1,
       notice: props.demo

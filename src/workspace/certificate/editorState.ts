@@ -27,6 +27,8 @@ export interface EditorWork {
   notice: string;
   /** The server replaced the processing during a save. */
   reconfirm: boolean;
+  /** A reload of the page has kept nothing else of the certificate. */
+  causesOnly: boolean;
 }
 
 export interface AgeQuestion {
@@ -107,7 +109,7 @@ export function resetCertificate(doris: DorisWorkspaceState | null, keepCauses: 
 export function initialWork(
   workspace: WorkspaceRecord,
   mode: WorkspaceMode,
-  draft: CodDraft | null | undefined,
+  draft: CodDraft | undefined,
   causesOnly: boolean,
 ): EditorWork {
   let certificate = isMaskedFinal(workspace) ? {} : initialCertificate(workspace.doris);
@@ -122,6 +124,7 @@ export function initialWork(
     selectedCause: draft?.selectedCause ?? null,
     notice: draft ? 'Unsaved COD restored. Process the certificate again before saving.' : '',
     reconfirm: false,
+    causesOnly: causesOnly && draft !== undefined,
   };
 }
 

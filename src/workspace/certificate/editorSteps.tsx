@@ -73,6 +73,7 @@ export function CertificateStep(props: StepProps) {
         </Alert>
       )}
       {(!first || offline) && <Remark {...props} />}
+      {state.causesOnly && !state.saved && <Alert variant="warning">{t('dorisOnlyCausesRestored')}</Alert>}
       <Outcome {...props} />
       <View style={phone ? sheet.actions : sheet.actionRow}>
         <Button
