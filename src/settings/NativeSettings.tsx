@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import type { ScrollViewInstance } from 'react-native';
+import { Button } from '../kit/phone/phoneControls';
 import { Card, ListRow } from '../kit/phone/phoneLists';
 import { Screen } from '../kit/phone/ui';
 import { ScrollContext } from '../kit/scrollIntoView';
@@ -47,17 +48,21 @@ const OrvoSection = ({ settings: { account, open } }: SectionProps) => (
 
 export function NativeSettings() {
   const settings = useSettings();
-  const { account, shell, signedIn } = settings;
+  const { account, unlocked, shell, mayManage, open } = settings;
   const scroll = useRef<ScrollViewInstance>(null);
   return (
     <Screen title={t('settings')} scrollRef={scroll}>
       <AccountSection settings={settings} />
       {account?.standalone && (
         <Card label={t('standaloneConsentNoticeTitle')}>
-          <StandaloneConsentNoticeSettings />
+          {unlocked ? (
+            <StandaloneConsentNoticeSettings />
+          ) : (
+            <Button kind="secondary" label={t('unlock')} onPress={() => open('/unlock')} />
+          )}
         </Card>
       )}
-      {signedIn && <DevicesSection settings={settings} />}
+      {mayManage && <DevicesSection settings={settings} />}
       <PhoneSection settings={settings} />
       <DisplaySection />
       <SecuritySection settings={settings} />

@@ -30,7 +30,8 @@ export function useSettings() {
     shell,
     account,
     unlocked,
-    signedIn: shell.server !== undefined && account !== undefined && !account.needs_sign_in,
+    /** Signed in, and the PIN entered: the user may manage the account that the server keeps. */
+    mayManage: unlocked && shell.server !== undefined && !account?.needs_sign_in,
     /** Shared by all that changes slot, lock or accounts, so that none overlap. */
     turn: useAction(),
     /** Opens a screen for the current account, if there is one. */

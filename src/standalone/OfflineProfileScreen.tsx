@@ -1,11 +1,16 @@
 /** Changes the profile with which this phone interviews and codes without a server. */
+import { Redirect, useLocalSearchParams } from 'expo-router';
 import { Text } from 'react-native';
+import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
+import { useAccount } from '../app-state/useAccount';
 import { errorText } from '../kit/errorText';
 import { Screen, useUiStyles } from '../kit/phone/ui';
 import { useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
 import { isOrvoPhone } from '../server/variant';
+import { routeParam } from '../shell/navigation';
+import { isUnlocked } from '../store/db/interviewerDb';
 import { OfflineProfileForm } from './OfflineProfileForm';
 import { getOfflineProfile, type OfflineProfile, profileProblemKey, saveOfflineProfile } from './offlineProfile';
 import { useStoredProfile } from './useStoredProfile';
@@ -15,8 +20,14 @@ export function profileError(failure: unknown): string {
   return key ? t(key) : errorText(failure);
 }
 
+/** The profile is the phone's, so the PIN of any account on it will do. */
 export function OfflineProfileScreen() {
-  return isOrvoPhone() ? <Profile /> : <RedirectHome />;
+  const { accounts } = useAppState();
+  const account = useAccount(routeParam(useLocalSearchParams(), 'userId'));
+  if (!isOrvoPhone()) return <RedirectHome />;
+  if (accounts.some(({ user_id }) => isUnlocked(user_id))) return <Profile />;
+  if (!account) return <RedirectHome />;
+  return <Redirect href={{ pathname: '/unlock', params: { userId: account.user_id } }} />;
 }
 
 function Profile() {

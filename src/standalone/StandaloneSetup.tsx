@@ -1,5 +1,5 @@
 /** The way into working without a server: the interviewer's profile, and an account that lives on this phone. */
-import { useRouter } from 'expo-router';
+import { Redirect, useRouter } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { type ScrollViewInstance, Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
@@ -28,7 +28,10 @@ function failureText(failure: unknown, missing: readonly RequiredProfileField[])
 }
 
 export function StandaloneSetup() {
-  return isOrvoPhone() ? <Setup /> : <RedirectHome />;
+  const account = useAppState().accounts.find(({ standalone }) => standalone);
+  if (!isOrvoPhone()) return <RedirectHome />;
+  // From here a new account gets its PIN. One that has a PIN asks for it, and only then lets its profile be changed.
+  return account ? <Redirect href={{ pathname: '/unlock', params: { userId: account.user_id } }} /> : <Setup />;
 }
 
 function Setup() {
@@ -50,9 +53,8 @@ function Setup() {
     const lacking = standaloneProfileMissing(entered);
     setMissing(lacking);
     try {
-      const { user_id } = await setUpStandaloneAccount(entered);
+      await setUpStandaloneAccount(entered);
       await reload();
-      router.replace({ pathname: '/unlock', params: { userId: user_id } });
     } catch (failure) {
       setError(failureText(failure, lacking));
     }

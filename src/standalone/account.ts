@@ -1,3 +1,4 @@
+import { loadAccounts } from '../accounts/accounts';
 import { getOrCreateOrvoDeviceIdentity } from '../accounts/offlineIdentity';
 import { createStandaloneAccount, standaloneModeAvailable } from '../accounts/standaloneAccount';
 import type { AccountRecord } from '../model/account';
@@ -13,6 +14,9 @@ export async function setUpStandaloneAccount(profile: OfflineProfile): Promise<A
   const identity = await getOrCreateOrvoDeviceIdentity();
   if (!identity) throw new Error('standalone_orvo_only');
   if (standaloneProfileMissing(profile).length > 0) throw new Error('standalone_profile_incomplete');
-  await saveOfflineProfile(profile);
-  return createStandaloneAccount(standaloneUserId(identity.uuid), profile.name.trim());
+  const userId = standaloneUserId(identity.uuid);
+  // The profile of an account that is there already lies behind its PIN.
+  const isNew = !(await loadAccounts('active')).some(({ user_id }) => user_id === userId);
+  if (isNew) await saveOfflineProfile(profile);
+  return createStandaloneAccount(userId, profile.name.trim());
 }

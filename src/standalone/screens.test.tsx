@@ -67,6 +67,19 @@ test('standalone mode starts with the whole profile, and leads to the PIN', asyn
   await screen.findByText(/^\/unlock .*"userId":"standalone-/);
 });
 
+test('without the PIN nobody gets to the profile, neither directly nor by setting up again', async () => {
+  const { user_id: userId } = await setUpStandaloneAccount(profile);
+  await createInterviewerDb(userId, '246810');
+  await lockAll();
+  const pinAsked = () => screen.findByText((text) => text.startsWith('/unlock ') && text.includes(userId));
+  await openApp(pages, '/standalone-setup');
+  await pinAsked();
+  act(() => router.replace('/offline-profile'));
+  await screen.findByText(/^\/ /);
+  act(() => router.replace(`/offline-profile?userId=${userId}`));
+  await pinAsked();
+});
+
 test('a double tap begins one interview, and the next can begin as soon as that is left', async () => {
   const { user_id: userId } = await setUpStandaloneAccount(profile);
   await createInterviewerDb(userId, '246810');

@@ -38,14 +38,14 @@ function serverRows(server: string, deviceId: string) {
 }
 
 export function AccountSection({ settings }: SectionProps) {
-  const { app, shell, account, unlocked, signedIn, open, router } = settings;
+  const { app, shell, account, unlocked, mayManage, open, router } = settings;
   const styles = useUiStyles();
   const deletion = useAccountDeletion(settings);
   const footer = app.slot === 'demo' ? 'deleteAccountDemoNote' : 'deleteAccountStaffNote';
 
   return (
     <>
-      <RowsCard label={t('settingsAccount')} footer={signedIn ? t(footer) : undefined}>
+      <RowsCard label={t('settingsAccount')} footer={mayManage ? t(footer) : undefined}>
         {account ? (
           <ListRow label={account.name} value={rolesText(account)} />
         ) : (
@@ -60,7 +60,7 @@ export function AccountSection({ settings }: SectionProps) {
             value={t('settingsAutoLockMinutes', { minutes: Math.round(IDLE_LOCK_MS / MINUTE_MS) })}
           />
         )}
-        {signedIn && (
+        {mayManage && (
           <ListRow
             label={t('deleteAccount')}
             tone="destructive"
@@ -69,7 +69,7 @@ export function AccountSection({ settings }: SectionProps) {
             onPress={deletion.ask}
           />
         )}
-        {signedIn && deletion.password !== undefined && (
+        {mayManage && deletion.password !== undefined && (
           <View style={rowStyles.form}>
             <ErrorNotice text={deletion.error} />
             <Text style={styles.muted}>{t('deleteAccountPasswordPrompt')}</Text>

@@ -1,0 +1,84 @@
+import { act, cleanup, screen, waitFor } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { Text } from 'react-native';
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { createStandaloneAccount } from '../accounts/standaloneAccount';
+import type { SyncServices } from '../app-state/services';
+import { setSecureItem } from '../platform/secureStore.node';
+import { setPerformanceTelemetryEnabled } from '../server/telemetry';
+import { RootLayout } from '../shell/RootLayout';
+import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/db/interviewerDb';
+import { openPages } from '../testing/testPages';
+import { connectTestPhone } from '../testing/testPhone';
+import { NativeSettings } from './NativeSettings';
+
+const { interviewer, password } = PRACTICE;
+const PIN = '246810';
+
+const services = {
+  refreshNativeNotifications: async () => false,
+  runNativeSync: async () => ({ sync: { sent: 0, failed: 0, remaining: 0, supersededUniqueIds: [] } }),
+  refreshReferenceData: async () => undefined,
+  uploadQueuedWork: async () => undefined,
+  reconcileReferenceAccess: async () => undefined,
+  rememberCollectionGate: async () => undefined,
+} satisfies SyncServices;
+
+let phone: ReturnType<typeof connectTestPhone>;
+beforeEach(async () => {
+  phone = connectTestPhone();
+  await setSecureItem('ui_locale', 'en');
+  await setPerformanceTelemetryEnabled(false);
+});
+afterEach(async () => {
+  cleanup();
+  await lockAll();
+  phone.disconnect();
+});
+
+async function openSettings(userId: string): Promise<void> {
+  const pages = {
+    _layout: () => <RootLayout services={services} />,
+    index: () => null,
+    settings: NativeSettings,
+    unlock: () => <Text>Asks for the PIN</Text>,
+  };
+  openPages(pages, `/settings?userId=${userId}`);
+  await screen.findByText('Text size');
+}
+
+const shows = (text: string) => screen.queryByText(text) !== null;
+
+test('whoever has not entered the PIN sees no phones of the account, and cannot ask for its deletion', async () => {
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, PIN);
+  await lockAll();
+  await openSettings(interviewer.userId);
+  screen.getByText('Change server / re-enrol');
+  expect([shows('Devices'), shows('Delete account'), phone.asked('/devices')]).toEqual([false, false, 0]);
+  cleanup();
+
+  await unlockInterviewerDb(interviewer.userId, PIN);
+  await openSettings(interviewer.userId);
+  await screen.findByText('Delete account');
+  await waitFor(() => expect(phone.asked('/devices')).toBe(1));
+  cleanup();
+  await deleteInterviewerDb(interviewer.userId);
+});
+
+test('the consent notice is changed only after the PIN, which its card leads to', async () => {
+  const userId = 'standalone-1';
+  await createStandaloneAccount(userId, 'Asha');
+  await createInterviewerDb(userId, PIN);
+  await lockAll();
+  await openSettings(userId);
+  screen.getByText('Consent notice');
+  expect(screen.queryByRole('textbox')).toBeNull();
+  await userEvent.click(screen.getByRole('button', { name: 'Unlock' }));
+  await screen.findByText('Asks for the PIN');
+  await act(() => unlockInterviewerDb(userId, PIN));
+  cleanup();
+  await openSettings(userId);
+  await screen.findByRole('textbox', { name: 'Notice in Hindi' });
+});
