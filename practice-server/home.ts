@@ -2,6 +2,8 @@ import type { Context } from 'hono';
 import { deskOf, historyRow } from './coding/queues';
 import { countingCases, isCoded } from './coding/workflow';
 import { may, OVERSEES } from './intake/cases';
+import { MANAGES_DATA, readerOf } from './office/caseFacts';
+import { narrowed, visibleSubmissions } from './office/submissionRows';
 import { ACTIVE_STATES, atWork, isTraining, type Practice, type Routes } from './practice';
 import type { Death, Role, User } from './state';
 import { withdrawalOf } from './supervision/oversight';
@@ -56,15 +58,15 @@ function homeBlocks(c: Context, practice: Practice, user: User) {
     available: ready().length,
     completed: countOf(cases, ({ work }) => work.reviewer.final?.user_id === user.user_id),
   });
-  const manager = (
-    states = countingCases(practice.state)
-      .filter(isOwn)
-      .map(({ workflow_state }) => workflow_state),
-  ) => ({
-    screening_pending: countOf(states, (state) => state === 'screening_pending'),
-    ready_for_coding: countOf(states, (state) => state === 'ready_for_coding'),
-    not_codeable: countOf(states, (state) => state.startsWith('not_codeable')),
-  });
+  /** The cases that the data-management page lists under these states. */
+  const manager = (submissions = visibleSubmissions(practice, readerOf(c, practice, MANAGES_DATA))) => {
+    const listed = (workflow: string) => narrowed(submissions, { workflow, odk_sync: 'in_sync' }).length;
+    return {
+      screening_pending: listed('screening_pending'),
+      ready_for_coding: listed('ready_for_coding'),
+      not_codeable: listed('not_codeable_by_coder') + listed('not_codeable_by_data_manager'),
+    };
+  };
   const reporter = (own = deathsAs('death_reporter').filter((death) => death.registered_by === user.user_id)) => ({
     registered: own.length,
     awaiting_interview: countOf(own, (death) => TO_VISIT.includes(death.state)),
