@@ -55,6 +55,23 @@ test('the browser signs in with a cookie, and changes things only with the token
   expect([again.status, again.body.va_sid, again.body.kept]).toEqual([200, sent.body.va_sid, 'incoming']);
 });
 
+test('a viewer is not led to a workspace that would refuse the case', async () => {
+  const server = createPracticeServer();
+  const [{ va_sid } = { va_sid: '' }] = [...server.state.interviews.values()].filter(
+    ({ project_id, workflow_state }) => project_id === flat.projectId && workflow_state === 'reviewer_eligible',
+  );
+  const open = async (person: { email: string }) => {
+    const { email: identifier } = person;
+    const body = new URLSearchParams({ identifier, password: PRACTICE.password });
+    const login = await server.fetch(new Request('http://practice.test/vaauth/valogin', { method: 'POST', body }));
+    const cookie = login.headers.get('set-cookie')?.split(';')[0] ?? '';
+    return (await send(server, 'GET', `/coding/area/${encodeURIComponent(va_sid)}`, undefined, { cookie })).status;
+  };
+  expect([await open(PRACTICE.viewer), await open(PRACTICE.dataManager), await open(PRACTICE.mentor)]).toEqual([
+    200, 302, 302,
+  ]);
+});
+
 test('the demo gives an account to whoever did the calculation, until the user deletes it', async () => {
   const server = createPracticeServer();
   const demo = { 'X-Practice-Host': 'demo.tamsel.example' };

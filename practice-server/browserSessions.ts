@@ -1,6 +1,7 @@
 import type { Context } from 'hono';
 import { PRACTICE } from './accounts';
 import { endSessions, findUser, startSession } from './auth';
+import { viewedCase } from './coding/rights';
 import { escapeHtml, page } from './html';
 import { isPassword, Refused, type Routes, SESSION_COOKIE, signedIn } from './practice';
 
@@ -84,8 +85,16 @@ export const addBrowserSessions: Routes = (app, practice) => {
   app.get(TERMS, (c) => c.html(termsPage(signedIn(c, practice).session.csrf ?? '')));
 
   // A real server has pages of its own for reading a case; here the front end's read-only workspace stands in.
+  // Not for a viewer: only the real page leaves out the names, which the workspace shows in the narrative.
   for (const path of ['/coding/area/:sid', '/data-management/view/:sid']) {
-    app.get(path, (c) => c.redirect(`/app/workspace?mode=view&vaSid=${encodeURIComponent(c.req.param('sid') ?? '')}`));
+    app.get(path, (c) => {
+      try {
+        viewedCase(c, practice);
+      } catch (error) {
+        if (error instanceof Refused && error.body.code === 'forbidden') return c.html(elsewhere);
+      }
+      return c.redirect(`/app/workspace?mode=view&vaSid=${encodeURIComponent(c.req.param('sid') ?? '')}`);
+    });
   }
   for (const path of SERVER_PAGES) app.get(path, (c) => c.html(elsewhere));
 };
