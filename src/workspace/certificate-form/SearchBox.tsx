@@ -27,7 +27,8 @@ export const SearchBox = memo(function SearchBox({ label, iconLabel, onOpen, sus
   const open = useStableCallback(() => {
     opened.current = true;
     setText('');
-    onOpen(text.trim());
+    // A coder who pauses between two words types the second one in the picker.
+    onOpen(text.trimStart());
   });
 
   useEffect(() => {

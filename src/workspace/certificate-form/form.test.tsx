@@ -1,8 +1,9 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { appendCondition, setField, withInterval } from './certificateEdits';
 import { choiceColumns } from './choiceColumns';
 import { DateField } from './DateField';
+import { SearchBox } from './SearchBox';
 
 const YES_NO = ['Not stated', 'Yes', 'No', 'Unknown'];
 
@@ -68,4 +69,16 @@ test('a stored partial date is replaced only by a full one', () => {
   fireEvent.change(screen.getByLabelText('Born'), { target: { value: '2019-06-30' } });
   expect(reported).toEqual(['2019-06-30']);
   screen.getByRole('button', { name: 'Born' });
+});
+
+test('a search that opens between two words hands on the blank after the first', () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const onOpen = vi.fn();
+  render(<SearchBox label="Search" iconLabel="Open" onOpen={onOpen} />);
+  for (const text of [' head ', '   ']) {
+    fireEvent.change(screen.getByLabelText('Search'), { target: { value: text } });
+    act(() => void vi.advanceTimersByTime(500));
+  }
+  fireEvent.click(screen.getByLabelText('Open'));
+  expect(onOpen.mock.calls).toEqual([['head '], ['']]);
 });

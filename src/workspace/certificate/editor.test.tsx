@@ -99,6 +99,23 @@ test('an edit withdraws the results and the cause, also results that are still o
   expect(coding.bodies('/process/').at(-1)).toMatchObject({ certificate: { MannerOfDeath: { MannerOfDeath: 0 } } });
 });
 
+test('results take the focus, but not from a coder who has gone on to search', async () => {
+  await open(['CA40.Z']);
+  async function process(meanwhile = () => {}) {
+    const answer = coding.holdNext('/process/');
+    press('Process current certificate');
+    act(meanwhile);
+    await act(answer);
+    return document.activeElement;
+  }
+  const box = control('Search Part I line 2 condition');
+  expect(await process(() => box.focus())).toBe(box);
+  const behindPicker = await process(() => void press('Open search Part II'));
+  expect(behindPicker).toBe(control('Search a condition or ICD-11 code'));
+  press('Close search');
+  expect((await process())?.textContent).toContain('DORIS and CoDEdit');
+});
+
 test('an age on its way to another hides the infant section, and only what is sent goes without it', async () => {
   await open(['CA40.Z']);
   type('Estimated age', '0.5');

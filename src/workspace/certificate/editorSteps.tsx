@@ -7,6 +7,7 @@ import { Alert, Button, gap, Label, Muted, SectionTitle, Separator, Textarea, us
 import { putKeyboardAway } from '../../kit/phone/keyboard';
 import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { t } from '../../language/i18n';
+import { useStableCallback } from '../../lib/useStableCallback';
 import { CertificateForm } from '../certificate-form/CertificateForm';
 import { DRAFT_RESTORED } from '../keptEntries';
 import { NextStepFailure } from '../LoadFailure';
@@ -40,7 +41,7 @@ export function CertificateStep(props: StepProps) {
   const first = workspace.step === 'initial';
   const { codes, title } = useSuggestion(source, processing, state.certificate);
   const quick = codes[0] ? [{ key: 'doris', label: `Use DORIS result: ${withTitle(codes[0], title)}`, codes }] : [];
-  const results = useRevealedResults(processing);
+  const { results, onFormFocus } = useRevealedResults(state);
 
   return (
     <>
@@ -50,17 +51,19 @@ export function CertificateStep(props: StepProps) {
         {state.notice ? <Muted>{state.notice}</Muted> : null}
       </View>
       {doris.saved_processing && <ProcessingSummary processing={doris.saved_processing} {...source} />}
-      <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
-        <CertificateForm
-          certificate={state.certificate}
-          doris={doris}
-          reportedDeathDate={workspace.case.reported_date_of_death}
-          showAdministrative={state.adminSeen || demo === true}
-          searching={state.search !== null}
-          onSearch={editor.openSearch}
-          onEdit={editor.edit}
-        />
-      </Lockable>
+      <View onFocus={onFormFocus}>
+        <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
+          <CertificateForm
+            certificate={state.certificate}
+            doris={doris}
+            reportedDeathDate={workspace.case.reported_date_of_death}
+            showAdministrative={state.adminSeen || demo === true}
+            searching={state.search !== null}
+            onSearch={editor.openSearch}
+            onEdit={editor.edit}
+          />
+        </Lockable>
+      </View>
       {processing && (
         <View ref={results} tabIndex={-1} collapsable={false}>
           <ProcessingSummary processing={processing} {...source} />
@@ -122,17 +125,30 @@ export function CertificateStep(props: StepProps) {
   );
 }
 
-/** New results appear above the button that asked for them, out of sight and behind the keyboard's focus. */
-function useRevealedResults(processing: object | null) {
-  const view = useRef<HostInstance>(null);
+/**
+ * New results appear above the button that asked for them, out of sight and behind the keyboard's focus. A coder who went
+ * on with the certificate while they were on their way isn't taken to them.
+ */
+function useRevealedResults({ processing, busy, search }: EditorState) {
+  const results = useRef<HostInstance>(null);
   const restored = useRef(processing);
+  const backInForm = useRef(false);
   const scrollIntoView = useScrollIntoView();
+  const reveal = useStableCallback(() => {
+    if (search || backInForm.current) return;
+    results.current?.focus();
+    scrollIntoView(results.current);
+  });
   useEffect(() => {
-    if (!processing || processing === restored.current) return;
-    view.current?.focus();
-    scrollIntoView(view.current);
-  }, [processing, scrollIntoView]);
-  return view;
+    if (busy) backInForm.current = false;
+  }, [busy]);
+  useEffect(() => {
+    if (processing && processing !== restored.current) reveal();
+  }, [processing, reveal]);
+  const onFormFocus = () => {
+    backInForm.current = true;
+  };
+  return { results, onFormFocus };
 }
 
 export function MaskedFinalStep(props: StepProps) {
