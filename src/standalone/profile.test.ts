@@ -135,7 +135,7 @@ test('setting up makes one account for the phone, and nothing while a server acc
   const account = await setUpStandaloneAccount({ ...asha, name: ' Asha ' });
   expect(account).toMatchObject({ name: 'Asha', standalone: true, collection_access: true, coding_access: false });
   expect(account.user_id).toMatch(/^standalone-[0-9a-f-]{36}$/);
-  expect(await setUpStandaloneAccount({ ...asha, hiv_mortality: 'none' })).toEqual(account);
+  expect(await setUpStandaloneAccount({ ...asha, hiv_mortality: 'high' })).toEqual(account);
   expect(await loadAccounts('active')).toHaveLength(1);
   expect(await getOfflineProfile()).toMatchObject({ hiv_mortality: asha.hiv_mortality });
 });
