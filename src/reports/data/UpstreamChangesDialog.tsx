@@ -101,6 +101,7 @@ function FieldTable({
   note?: string;
   fields: UpstreamFieldChange[] | undefined;
 }) {
+  const { narrow } = useTheme();
   if (!fields?.length) return null;
   const columns = [
     { ...column('dataChangesField', 160, '30%'), rowHeader: true },
@@ -111,21 +112,55 @@ function FieldTable({
     <View style={sheet.lines}>
       <Subheading>{title}</Subheading>
       {note ? <Caption>{note}</Caption> : null}
-      <Table label={title} columns={columns} minWidth={440}>
-        {fields.map(({ field_id, field_label, category_code, subcategory_code, ...values }) => (
-          <TableRow
-            key={field_id}
-            cells={[
-              <div key="field">
-                <div>{field_label || field_id}</div>
-                <Caption>{joined([field_id, category_code, subcategory_code])}</Caption>
-              </div>,
-              values.previous_value_display,
-              values.current_value_display,
-            ]}
-          />
-        ))}
-      </Table>
+      {narrow ? (
+        <View role="list" aria-label={title}>
+          {fields.map((field) => (
+            <NarrowField key={field.field_id} field={field} />
+          ))}
+        </View>
+      ) : (
+        <Table label={title} columns={columns} minWidth={440}>
+          {fields.map((field) => (
+            <TableRow
+              key={field.field_id}
+              cells={[
+                <div key="field">
+                  <div>{field.field_label || field.field_id}</div>
+                  <Caption>{codesOf(field)}</Caption>
+                </div>,
+                field.previous_value_display,
+                field.current_value_display,
+              ]}
+            />
+          ))}
+        </Table>
+      )}
+    </View>
+  );
+}
+
+const codesOf = ({ field_id, category_code, subcategory_code }: UpstreamFieldChange) =>
+  joined([field_id, category_code, subcategory_code]);
+
+/** Both values side by side under the field: a third column would have to be scrolled to, and be missed. */
+function NarrowField({ field }: { field: UpstreamFieldChange }) {
+  const { ui } = useTheme();
+  const value = (labelKey: string, text: string | undefined) => (
+    <View style={sheet.value}>
+      <Caption>{t(labelKey)}</Caption>
+      <Paragraph>{text}</Paragraph>
+    </View>
+  );
+  return (
+    <View role="listitem" style={[sheet.field, { borderColor: ui.separator }]}>
+      <View>
+        <Paragraph>{field.field_label || field.field_id}</Paragraph>
+        <Caption>{codesOf(field)}</Caption>
+      </View>
+      <View style={sheet.values}>
+        {value('dataChangesOld', field.previous_value_display)}
+        {value('dataChangesNew', field.current_value_display)}
+      </View>
     </View>
   );
 }
@@ -136,5 +171,8 @@ const sheet = StyleSheet.create({
   scroll: { flexGrow: 0, flexShrink: 1 },
   content: { gap: spacing.md },
   lines: { gap: spacing.xxs },
+  field: { gap: spacing.xs, paddingVertical: spacing.xs, borderTopWidth: 1 },
+  values: { flexDirection: 'row', gap: spacing.sm },
+  value: { flex: 1, minWidth: 0 },
   buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: spacing.xs },
 });
