@@ -86,7 +86,7 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
           <Notice testID="supervision-notice">{notice}</Notice>
         </View>
       )}
-      <ErrorText text={error} />
+      {!cases.hasMore && <ErrorText text={error} />}
       {error !== undefined && !cases.isCurrent && (
         <Row>
           <Button size="sm" kind="secondary" label={t('refresh')} onPress={refresh} />
@@ -108,13 +108,16 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
         ))}
       </View>
       {cases.hasMore && (
-        <Button
-          size="sm"
-          kind="secondary"
-          label={t('loadMore')}
-          loading={loading}
-          onPress={() => void cases.loadMore()}
-        />
+        <>
+          <ErrorText text={error} />
+          <Button
+            size="sm"
+            kind="secondary"
+            label={t('loadMore')}
+            loading={loading}
+            onPress={() => void cases.loadMore()}
+          />
+        </>
       )}
     </View>
   );

@@ -64,12 +64,17 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
         <Button kind="secondary" label="Back to coders" onPress={onBack} />
       </Row>
       <Headline>{`${label}: coded cases`}</Headline>
-      <ErrorLine>{error?.text}</ErrorLine>
+      {!hasMore && <ErrorLine>{error?.text}</ErrorLine>}
       {!loading && !error && rows.length === 0 && <Note>No coded cases in this period.</Note>}
       {rows.map((coded) => (
         <CaseRow key={coded.va_sid} coded={coded} {...mentor} />
       ))}
-      {hasMore && <Button kind="secondary" label="Load more" disabled={loading} onPress={loadMore} />}
+      {hasMore && (
+        <>
+          <ErrorLine>{error?.text}</ErrorLine>
+          <Button kind="secondary" label="Load more" disabled={loading} onPress={loadMore} />
+        </>
+      )}
     </>
   );
 }

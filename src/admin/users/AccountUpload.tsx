@@ -24,13 +24,16 @@ interface AccountUploadProps {
 }
 
 function useAccountUpload({ request, pickFile = pickUploadFile }: AccountUploadProps) {
-  const { busy, message, attempt } = useAction();
+  const choosing = useAction();
+  const applying = useAction();
+  const busy = choosing.busy || applying.busy;
   const [result, setResult] = useState<ImportResult & { applied?: true }>();
   /** Set only while `result` is the preview of the file chosen last: nothing unseen may be applied. */
   const [previewed, setPreviewed] = useState<AccountFile>();
 
   const choose = () =>
-    attempt(async () => {
+    choosing.attempt(async () => {
+      applying.setMessage('');
       const file = await pickFile();
       if (!file) return;
       setPreviewed(undefined);
@@ -39,16 +42,23 @@ function useAccountUpload({ request, pickFile = pickUploadFile }: AccountUploadP
     }, browserErrorText);
 
   const apply = (file: AccountFile) =>
-    attempt(async () => {
+    applying.attempt(async () => {
       setResult({ ...(await applyUpload(request, file)), applied: true });
       setPreviewed(undefined);
     }, browserErrorText);
 
-  return { busy, error: message, result, choose, apply: previewed && (() => apply(previewed)) };
+  return {
+    busy,
+    error: choosing.message,
+    applyError: applying.message,
+    result,
+    choose,
+    apply: previewed && (() => apply(previewed)),
+  };
 }
 
 export function AccountUpload(props: AccountUploadProps) {
-  const { busy, error, result, choose, apply } = useAccountUpload(props);
+  const { busy, error, applyError, result, choose, apply } = useAccountUpload(props);
   return (
     <View testID="account-upload" style={{ gap: spacing.sm }}>
       <Card>
@@ -67,6 +77,7 @@ export function AccountUpload(props: AccountUploadProps) {
               : t('usersUploadCounts', result.counts)}
           </Notice>
           <ImportRows rows={result.rows ?? []} />
+          <ErrorLine>{applyError}</ErrorLine>
           {apply && (
             <Row>
               <Button

@@ -6,10 +6,11 @@ import type { UserPages } from './useUserPages';
 
 /** What stands around a list of accounts: its failure, its count, and the way to the next page. */
 export function PagedUsers({ pages, children }: { pages: UserPages; children: ReactNode }) {
-  const { users, total, loading, error, showMore } = pages;
+  const { users, total, loading, error, isCurrent, showMore } = pages;
+  const hasMore = users.length < total;
   return (
     <>
-      <ErrorLine>{error}</ErrorLine>
+      <ErrorLine>{isCurrent && hasMore ? '' : error}</ErrorLine>
       {users.length > 0 ? (
         <Note>{t('usersCount', { shown: users.length, total })}</Note>
       ) : (
@@ -19,8 +20,12 @@ export function PagedUsers({ pages, children }: { pages: UserPages; children: Re
       {loading ? (
         <Note>{t('loading')}</Note>
       ) : (
-        users.length < total && (
-          <Button kind="secondary" label={t('usersLoadMore')} onPress={showMore} style={{ alignSelf: 'center' }} />
+        hasMore && (
+          <>
+            {/* The first line of a long list is out of sight from here. */}
+            <ErrorLine>{error}</ErrorLine>
+            <Button kind="secondary" label={t('usersLoadMore')} onPress={showMore} style={{ alignSelf: 'center' }} />
+          </>
         )
       )}
     </>

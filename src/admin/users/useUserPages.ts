@@ -41,13 +41,15 @@ export function useUserPages<User, Options, Filters>(
     options: data?.options,
     loading,
     error: error?.text,
+    /** False while the rows are those of earlier filters. */
+    isCurrent: data?.filters === filters,
     update,
     // After a failed first page the rows are still those of the old filters, and must not be continued.
     showMore: () => loadWith(() => loadFrom(data?.filters === filters ? users.length : 0)),
   };
 }
 
-export type UserPages = Pick<ReturnType<typeof useUserPages>, 'users' | 'total' | 'loading' | 'error' | 'showMore'>;
+export type UserPages = Omit<ReturnType<typeof useUserPages>, 'options' | 'update'>;
 
 /** Filters whose `q` follows the search box once typing has paused. */
 export function useSearchFilters<Filters extends { q: string }>(initial: () => Filters) {

@@ -88,7 +88,7 @@ export interface DeathsListProps {
 }
 
 export function DeathsList({ list, headerAction, showProject = true }: DeathsListProps) {
-  const { cases, busy, message, nextCursor, project } = list;
+  const { cases, busy, message, moreFailed, nextCursor, project } = list;
   const { bootstrap } = useAppState();
   const api = useWebWorkspaceApi(bootstrap?.csrf);
   const rights = useMemo(() => deathRightsOf(bootstrap), [bootstrap]);
@@ -142,7 +142,7 @@ export function DeathsList({ list, headerAction, showProject = true }: DeathsLis
           }}
         />
       )}
-      <ErrorLine>{message}</ErrorLine>
+      {!moreFailed && <ErrorLine>{message}</ErrorLine>}
       {nextCursor && isFiltering(filters) && (
         <Note>{t('filteringLoadedCases', { shown: shown.length, loaded: cases.length })}</Note>
       )}
@@ -151,6 +151,7 @@ export function DeathsList({ list, headerAction, showProject = true }: DeathsLis
       {shown.map((row) => (
         <DeathCard key={row.death_id} row={row} rights={rights} api={api} onChanged={list.refresh} />
       ))}
+      {moreFailed && <ErrorLine>{message}</ErrorLine>}
       {nextCursor && <Button kind="secondary" label={t('loadMore')} loading={busy} onPress={list.loadMore} />}
     </>
   );

@@ -20,6 +20,8 @@ interface ListState {
   nextCursor: string | null;
   busy: boolean;
   message: string;
+  /** Whether it was a further page that failed. */
+  moreFailed: boolean;
   /** None: all projects. */
   project: string | undefined;
 }
@@ -31,7 +33,7 @@ type PageRequest = (cursor: string | null, project: string | undefined) => Promi
 const EMPTY = { cases: [], counts: {}, nextCursor: null };
 
 export function createDeathCases(request: PageRequest | undefined) {
-  const store = createStore<ListState>({ ...EMPTY, busy: false, message: '', project: undefined });
+  const store = createStore<ListState>({ ...EMPTY, busy: false, message: '', moreFailed: false, project: undefined });
   const change = (changes: Partial<ListState>) => store.set({ ...store.get(), ...changes });
   const firstPages = createLatest();
   let loadedOnce = false;
@@ -48,7 +50,7 @@ export function createDeathCases(request: PageRequest | undefined) {
       if (project === store.get().project) apply(page);
       return true;
     } catch (error) {
-      change({ message: browserErrorText(error) });
+      change({ message: browserErrorText(error), moreFailed: cursor !== null });
       return false;
     } finally {
       running -= 1;

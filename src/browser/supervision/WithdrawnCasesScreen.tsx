@@ -77,13 +77,16 @@ function WithdrawnCases({ host }: { host: SupervisionHost }) {
           onPress={() => setIncludeUndone(!includeUndone)}
         />
       </Row>
-      <ErrorLine>{error?.text}</ErrorLine>
+      {!hasMore && <ErrorLine>{error?.text}</ErrorLine>}
       {rows.length === 0 && !error && <Note>{t(loading ? 'loading' : 'withdrawnCasesEmpty')}</Note>}
       {rows.map((row) => (
         <WithdrawalCard key={row.withdrawal_id} row={row} onOpen={() => setOpenId(row.death_id)} />
       ))}
       {hasMore && (
-        <Button size="sm" kind="secondary" label={t('loadMore')} loading={loading} onPress={() => void loadMore()} />
+        <>
+          <ErrorLine>{error?.text}</ErrorLine>
+          <Button size="sm" kind="secondary" label={t('loadMore')} loading={loading} onPress={() => void loadMore()} />
+        </>
       )}
     </>
   );

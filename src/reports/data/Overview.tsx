@@ -169,10 +169,10 @@ function Messages({ actions: { success, error }, list, counts, onReload }: Overv
   const { ui, typography } = useTheme();
   const loadError = list.error || counts.error;
   const block = useRef<HTMLDivElement>(null);
-  // The row that was decided on can be far below.
+  // The row that was decided on can be far below, and so is the way to the next page.
   useEffect(() => {
-    if (success || error) block.current?.scrollIntoView({ block: 'nearest' });
-  }, [success, error]);
+    if (success || error || list.error) block.current?.scrollIntoView({ block: 'nearest' });
+  }, [success, error, list.error]);
   if (!success && !error && !loadError) return null;
   return (
     <div ref={block} style={{ display: 'grid', gap: spacing.xs }}>

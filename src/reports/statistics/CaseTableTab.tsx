@@ -1,6 +1,6 @@
 /** The cases behind the dashboard's counts: a table in a wide window, cards in a narrow one. */
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { Card, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Note } from '../../browser/shell/pageParts';
 import { CaseCard } from '../../cases/caseCard';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
 import { Button } from '../../kit/phone/phoneControls';
@@ -35,7 +35,10 @@ export interface CaseTableTabProps {
 export function CaseTableTab({ view, projectIds, request, causes, onStatus, onOpen }: CaseTableTabProps) {
   const { tab } = view;
   const asTable = useWindowDimensions().width >= TABLE_FROM;
-  const { page, error, loadingMore, loadMore, retry } = useCasePages(request, casesQuery(view, projectIds, Date.now()));
+  const { page, error, moreError, loadingMore, loadMore, retry } = useCasePages(
+    request,
+    casesQuery(view, projectIds, Date.now()),
+  );
   const rows = page?.cases ?? [];
   const chips = [{ key: ALL, labelKey: 'statsChipAll', statuses: allStatuses(tab) }, ...STATUS_CHIPS[tab]];
   const opener = ({ can_open, va_sid }: CaseRow): Open =>
@@ -61,7 +64,10 @@ export function CaseTableTab({ view, projectIds, request, causes, onStatus, onOp
         ? rows.length > 0 && <CaseTable tab={tab} columns={columnsOf(tab, rows)} rows={rows} opener={opener} />
         : rows.map((row) => <CaseRowCard key={rowKey(row)} tab={tab} row={row} open={opener(row)} />)}
       {page?.next_cursor ? (
-        <Button kind="secondary" label={t('loadMore')} loading={loadingMore} onPress={loadMore} />
+        <>
+          <ErrorLine>{moreError}</ErrorLine>
+          <Button kind="secondary" label={t('loadMore')} loading={loadingMore} onPress={loadMore} />
+        </>
       ) : null}
       {tab === 'codings' && causes && (
         <Card>

@@ -10,6 +10,7 @@ export function useCasePages(transport: Transport, query: Query) {
   const { key } = entry;
   const [held, setHeld] = useState<{ key: string; page: CaseListPage }>();
   const [error, setError] = useState('');
+  const [moreError, setMoreError] = useState('');
   // Not shared with the first page, whose refresh may arrive meanwhile and must not free the button.
   const [loadingMore, setLoadingMore] = useState(false);
   const [retries, setRetries] = useState(0);
@@ -21,6 +22,7 @@ export function useCasePages(transport: Transport, query: Query) {
     const isCurrent = latest.start();
     let delivered: CaseListPage | undefined;
     setError('');
+    setMoreError('');
     setLoadingMore(false);
     const deliver = (first: CaseListPage) => {
       const stale = delivered;
@@ -43,7 +45,7 @@ export function useCasePages(transport: Transport, query: Query) {
     if (!cursor || loadingMore) return;
     const isCurrent = latest.watch();
     setLoadingMore(true);
-    setError('');
+    setMoreError('');
     try {
       const { cases, next_cursor } = await listCases(transport, { ...query, cursor });
       if (!isCurrent()) return;
@@ -53,11 +55,11 @@ export function useCasePages(transport: Transport, query: Query) {
         return { key, page: { ...shown, cases: [...shown.cases, ...cases], next_cursor } };
       });
     } catch (cause) {
-      if (isCurrent()) setError(browserErrorText(cause));
+      if (isCurrent()) setMoreError(browserErrorText(cause));
     } finally {
       if (isCurrent()) setLoadingMore(false);
     }
   }
 
-  return { page, error, loadingMore, loadMore, retry: () => setRetries(retries + 1) };
+  return { page, error, moreError, loadingMore, loadMore, retry: () => setRetries(retries + 1) };
 }
