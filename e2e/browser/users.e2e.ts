@@ -23,6 +23,7 @@ test('a new interviewer gets an account, a grant and a QR code; the phone signs 
   await press(page, 'Remove device');
   await page.getByRole('dialog').getByRole('button', { name: 'Remove device' }).click();
   await expect(page.getByTestId('user-devices')).toContainText('0 device(s)');
+  await expect(page.getByTestId('status-device-row')).toHaveCount(0);
 
   await restart(phone);
   await press(phone, /^Ila Naya/);

@@ -1,6 +1,6 @@
 /** The small blocks that the administration pages share. */
-import type { ReactNode } from 'react';
-import { Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { type HostInstance, Pressable, type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { heading } from '../kit/accessibility';
 import { ModalWindow, type ModalWindowProps } from '../kit/ModalWindow';
 import { Button, type ButtonProps, TextField, type TextFieldProps } from '../kit/phone/phoneControls';
@@ -35,10 +35,15 @@ export const Subheading = ({ children }: { children?: ReactNode }) => (
 );
 
 /** The outcome of an action, for screen readers too. Renders nothing without a text. */
-export function Notice({ children }: { children?: ReactNode }) {
+export function Notice({ children }: { children?: string | undefined }) {
   const styles = useUiStyles();
+  const line = useRef<HostInstance & Partial<Pick<Element, 'scrollIntoView'>>>(null);
+  // The button that was pressed can be far below.
+  useEffect(() => {
+    if (children) line.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [children]);
   return children ? (
-    <Text role="alert" style={styles.text}>
+    <Text ref={line} role="alert" style={styles.text}>
       {children}
     </Text>
   ) : null;

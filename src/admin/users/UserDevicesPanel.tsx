@@ -11,6 +11,7 @@ import { useLoad } from '../../lib/useLoad';
 import { decommissionUserDevice, listUserDevices } from '../../server/api';
 import { Line, SmallButton, Stack } from '../adminParts';
 import type { Account } from './userRecords';
+import type { PhoneChanges } from './useUserStatus';
 
 interface Device {
   device_id: string;
@@ -25,8 +26,16 @@ async function loadDevices(userId: string): Promise<Device[]> {
   return Array.isArray(devices) ? devices : [];
 }
 
-export function UserDevicesPanel({ user: { user_id }, canManage }: { user: Account; canManage: boolean }) {
-  const devices = useLoad(canManage ? [user_id] : null, () => loadDevices(user_id), { errorText: browserErrorText });
+interface UserDevicesPanelProps extends PhoneChanges {
+  user: Account;
+  canManage: boolean;
+}
+
+export function UserDevicesPanel({ user: { user_id }, canManage, changes, onChange }: UserDevicesPanelProps) {
+  const devices = useLoad(canManage ? [user_id] : null, () => loadDevices(user_id), {
+    version: changes,
+    errorText: browserErrorText,
+  });
   const removal = useAction();
   const [askedId, setAskedId] = useState<string>();
   const [removedId, setRemovedId] = useState<string>();
@@ -37,7 +46,7 @@ export function UserDevicesPanel({ user: { user_id }, canManage }: { user: Accou
     setRemovedId(deviceId);
     void removal.attempt(async () => {
       await decommissionUserDevice(user_id, deviceId);
-      await devices.reload();
+      onChange();
     }, browserErrorText);
   }
 

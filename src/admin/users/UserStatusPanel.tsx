@@ -12,7 +12,7 @@ import { Line, Notice, SmallButton, Stack } from '../adminParts';
 import type { UserPanelProps } from './userPanels';
 import type { SignInQrRecord, UserStatus } from './userRecords';
 import { enrolmentText, whenOrNever } from './userTexts';
-import { confirmationOf, type Revocation, useUserStatus } from './useUserStatus';
+import { confirmationOf, type PhoneChanges, type Revocation, useUserStatus } from './useUserStatus';
 
 const CODE_STATUS_KEYS = new Map([
   ['valid', 'usersStCodeValid'],
@@ -46,8 +46,12 @@ const trainingLine = (record: NonNullable<UserStatus['training']>[number]) =>
     onboarded: record.onboarded ? timed('usersStOnboarded', record.onboarded_at) : t('usersStNotOnboarded'),
   });
 
-export function UserStatusPanel({ request, user }: UserPanelProps) {
-  const { status, error, notice, pending, ask, confirm } = useUserStatus(request, user.user_id);
+export function UserStatusPanel({ request, user, ...phones }: UserPanelProps & PhoneChanges) {
+  const { status, error, notice, pending, ask, confirm, revoking, refusal } = useUserStatus(
+    request,
+    user.user_id,
+    phones,
+  );
   const keys = pending && confirmationOf(pending);
   return (
     <Stack>
@@ -59,9 +63,12 @@ export function UserStatusPanel({ request, user }: UserPanelProps) {
           title={t(keys.titleKey, { device: pending.name })}
           message={t(keys.bodyKey)}
           confirmLabel={t(keys.confirmKey)}
+          busy={revoking}
           onConfirm={() => confirm(pending)}
           onCancel={() => ask(undefined)}
-        />
+        >
+          <ErrorLine>{refusal}</ErrorLine>
+        </ConfirmDialog>
       )}
       {!status && !error && <Note>{t('loading')}</Note>}
       {status && (

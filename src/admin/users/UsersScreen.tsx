@@ -204,6 +204,8 @@ interface UserDetailProps {
 
 function UserDetail({ request, user, wide, canManage, summary, onBack }: UserDetailProps) {
   const column = [sheet.column, wide && sheet.half];
+  const [changes, setChanges] = useState(0);
+  const phones = { changes, onChange: () => setChanges((count) => count + 1) };
   return (
     <>
       <Row>
@@ -219,14 +221,14 @@ function UserDetail({ request, user, wide, canManage, summary, onBack }: UserDet
       <View style={[sheet.column, wide && sheet.columns]}>
         <View style={column}>
           <Headline>{t('usersStatusHeading')}</Headline>
-          <UserStatusPanel request={request} user={user} />
+          <UserStatusPanel request={request} user={user} {...phones} />
         </View>
         <View style={column}>
           <Headline>{t('usersPlacementTitle')}</Headline>
           <UserPlacement request={request} user={user} />
         </View>
       </View>
-      <UserDevicesPanel user={user} canManage={canManage} />
+      <UserDevicesPanel user={user} canManage={canManage} {...phones} />
     </>
   );
 }

@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
+import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import { refusalText, type Transport } from '../adminRequest';
@@ -30,14 +31,20 @@ const revocationErrorText = refusalText({
   device_shared: 'usersRevokeErrDeviceShared',
 });
 
-export function useUserStatus(request: Transport, userId: string) {
+export interface PhoneChanges {
+  /** Grows with every change to the user's phones, wherever on the page it was made. */
+  changes: number;
+  onChange: () => void;
+}
+
+export function useUserStatus(request: Transport, userId: string, { changes, onChange }: PhoneChanges) {
   const status = useLoad([userId], () => getUserStatus(request, userId), {
-    version: request,
+    version: useMemo(() => [request, changes], [request, changes]),
     errorText: browserErrorText,
   });
-  const [pending, ask] = useState<Revocation>();
+  const [pending, setPending] = useState<Revocation>();
   const [notice, setNotice] = useState('');
-  const [error, setError] = useState('');
+  const revoking = useAction();
 
   async function send({ kind, id, compromised }: Revocation): Promise<string> {
     if (kind === 'code') {
@@ -48,18 +55,28 @@ export function useUserStatus(request: Transport, userId: string) {
     return shared ? 'usersRevokedDeviceShared' : 'usersRevokedDevice';
   }
 
-  // Not `useAction`, which would ignore a second revocation confirmed while the first is on its way.
-  async function confirm(revocation: Revocation) {
-    ask(undefined);
-    setNotice('');
-    setError('');
-    try {
-      setNotice(t(await send(revocation)));
-    } catch (failure) {
-      setError(revocationErrorText(failure));
-    }
-    await status.reload();
-  }
+  const confirm = (revocation: Revocation) =>
+    revoking.attempt(async () => {
+      setNotice('');
+      try {
+        setNotice(t(await send(revocation)));
+        setPending(undefined);
+      } finally {
+        onChange();
+      }
+    }, revocationErrorText);
 
-  return { status: status.data, error: status.error?.text || error, notice, pending, ask, confirm };
+  return {
+    status: status.data,
+    error: status.error?.text,
+    notice,
+    pending,
+    revoking: revoking.busy,
+    refusal: revoking.message,
+    ask(revocation: Revocation | undefined) {
+      revoking.setMessage('');
+      setPending(revocation);
+    },
+    confirm,
+  };
 }

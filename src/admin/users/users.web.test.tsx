@@ -4,6 +4,7 @@ import type { Transport } from '../adminRequest';
 import { AccountUpload } from './AccountUpload';
 import { GrantGrid } from './GrantGrid';
 import { SignInQrDialog } from './SignInQrDialog';
+import { UserStatusPanel } from './UserStatusPanel';
 import type { GridUser } from './userRecords';
 
 /** A server whose replies the test gives, in any order. */
@@ -83,6 +84,15 @@ describe('the grant grid', () => {
     expect(names()).toEqual(['Uma', 'Ved']);
   });
 
+  test('a further page that failed says so beside its button', async () => {
+    const { answer } = await openGrid(2);
+    await press('Show more');
+    await answer(1, new TypeError('offline'));
+    const follows = (text: HTMLElement) =>
+      text.compareDocumentPosition(screen.getByRole('alert')) === Node.DOCUMENT_POSITION_FOLLOWING;
+    expect(follows(screen.getByRole('table'))).toBe(true);
+  });
+
   test('a save sends the roles in column order, and no cadre that is out of sight', async () => {
     const { calls, answer } = await openGrid(2);
     await press('Edit access for Ila');
@@ -97,6 +107,21 @@ describe('the grant grid', () => {
     await answer(2, { users: [user('Uma')], total: 2 });
     expect(names()).toEqual(['Ila Naya', 'Uma']);
   });
+});
+
+test('a refused revocation keeps its question open and says why', async () => {
+  const { request, answer } = slowServer();
+  const onChange = vi.fn();
+  render(<UserStatusPanel request={request} user={user('Ila')} changes={0} onChange={onChange} />);
+  await answer(0, { devices: [{ device_id: 'd', name: 'Blue phone' }] });
+  await press('Lost or stolen: Blue phone');
+  await press('Revoke device');
+  await answer(1, new ApiError(409, 'device_shared'));
+  screen.getByText(/also used by people outside your scope/);
+  await press('Revoke device');
+  await answer(2, { shared: false });
+  screen.getByText('Device revoked.');
+  expect([screen.queryByText('Cancel'), onChange.mock.calls.length]).toEqual([null, 2]);
 });
 
 test('a file whose preview failed cannot be applied', async () => {
