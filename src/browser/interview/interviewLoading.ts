@@ -2,7 +2,6 @@
 import type { InstrumentDefinition } from '@corvelle/quellform/browser';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { formTagExtensions, type ResolvedDefinition } from '../../definitions/formDefinitionRuntime';
-import { missingPrefill } from '../../interview/loading/prefill';
 import { applyTranslations } from '../../interview/loading/translations';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import { questionnaireDefault } from '../../language/i18n';
@@ -13,6 +12,7 @@ import { ApiError, type CsrfContext } from '../../model/errors';
 import { type ClientBootstrap, getInstrumentTranslations, getIntakeContext } from '../../server/browser/intakeRequests';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { readWebRecall, withInterviewerRecall } from '../../store/drafts/interviewerRecall';
+import { missingPrefill } from '../../store/drafts/prefill';
 import type { BrowserAppState } from '../session/appState';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 import { sameOptionalDefinitionPin } from './draftMetadata';

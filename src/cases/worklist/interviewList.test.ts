@@ -1,8 +1,8 @@
-import { revisionName } from '../../interview/loading/prefill';
 import { dateOnly } from '../../language/dateText';
 import { setUiLocale } from '../../language/i18n';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
+import { revisionName } from '../../store/drafts/prefill';
 import {
   filterInterviews,
   interviewCounts,

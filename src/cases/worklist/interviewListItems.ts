@@ -1,5 +1,5 @@
 // Turns everything that an interviewer has to look at into one sorted list.
-import { revisionName } from '../../interview/loading/prefill';
+
 import { revisionRefusalKey } from '../../kit/errorText';
 import { dateOnly, formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
@@ -8,6 +8,7 @@ import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { revisionName } from '../../store/drafts/prefill';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
 import type { InterviewItem, InterviewLine, NamedDraft } from './interviewList';

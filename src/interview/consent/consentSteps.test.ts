@@ -1,8 +1,10 @@
 import { PRACTICE } from '../../../practice-server/accounts';
+import { authedRequest } from '../../accounts/authedRequest';
 import { createStandaloneAccount } from '../../accounts/standaloneAccount';
 import type { ConsentDecision } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
 import { resetSecureStore } from '../../platform/secureStore.node';
+import { INTAKE_API } from '../../server/api';
 import { listCases } from '../../store/cases/cases';
 import { getConsentConfig, saveRegistrationConsent } from '../../store/consent/consentStore';
 import { buildSortedPurposeChoices } from '../../store/consent/noticeDigest';
@@ -161,10 +163,9 @@ describe('with a server', () => {
     await queueDeath(phone.db);
     await uploadQueuedWork(phone.userId, phone.db);
     const [registered] = await listCases(phone.db);
+    const body = { project_id: projectId, site_id: siteId, death_id: registered?.death_id };
+    await authedRequest(phone.userId, `${INTAKE_API}/drafts`, { method: 'POST', body });
     const { draftId, interview } = await open({ deathId: registered?.death_id });
-    const { answers = {} } = interview.prefill ?? {};
-    expect(answers).toHaveProperty('Id10002');
-    await answerInterview(interview, draftId, answers);
     const { envelope } = await askConsent(phone.userId, phone.db, 'granted', draftId);
     const { state } = await checkConsent(phone.userId, interview, draftId);
     expect(state).toMatchObject({ kind: 'ask', hasBegun: false });

@@ -13,7 +13,6 @@ import {
   interviewConsentGate,
   saveDraftConsent,
   storedConsent,
-  withoutCovered,
 } from '../../store/consent/consentStore';
 import { saveStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { runInTransaction } from '../../store/db/dbTransaction';
@@ -21,11 +20,11 @@ import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraft, stripDraftCovered } from '../../store/drafts/draftLifecycle';
 import { getDraftRow } from '../../store/drafts/draftLists';
+import { hasGivenAnswers } from '../../store/drafts/prefill';
 import { type SendErrorNote, sendRefusal } from '../../store/sendErrors';
 import { recoverRefusalDraft } from '../../sync/drafts/draftSync';
 import { readStoredAnswers, resetEnvelopeToWhoYes } from '../loading/draftRows';
 import type { LoadedInterview } from '../loading/loadedInterview';
-import { hasGivenAnswers } from '../loading/prefill';
 import { type KnownConsent, rebuiltPrefill, storeResumedPrefill, withPrefill } from '../loading/resumedPrefill';
 
 interface ReadyConsent {
@@ -131,15 +130,14 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
   }
   const isStillRefused = isRefused(answers ?? {}, decided) || findings.heldRefusal;
   // A refusal that emptied the interview may have been taken back elsewhere, as in its registration.
-  if (state.kind === 'ready' && !isStillRefused && isEmpty(interview, answers)) {
+  if (state.kind === 'ready' && !isStillRefused && isEmpty(answers)) {
     return { ...findings, interview: await startOver(interview, draftId, state), state };
   }
   return { ...findings, state };
 }
 
-/** By a refusal, or never begun: what the browser only opened comes from the server with the prefill's own answers alone. */
-const isEmpty = ({ prefill }: LoadedInterview, answers: Answers | undefined): boolean =>
-  answers !== undefined && !holdsMoreThanRefusal(withoutCovered(answers, Object.keys(prefill?.answers ?? {})));
+/** By a refusal, or never begun, as what the browser has only opened. */
+const isEmpty = (answers: Answers | undefined) => answers !== undefined && !holdsMoreThanRefusal(answers);
 
 /** With all that is known beforehand, on the first page. */
 async function startOver(loaded: LoadedInterview, draftId: string, consent: KnownConsent): Promise<LoadedInterview> {
@@ -168,7 +166,7 @@ export async function recordDecision(
   const record = storedConsent(envelope, config, userId);
   await saveDraftConsent(db, draftId, record);
   let interview = loaded;
-  if (!refused && (resumes || isEmpty(loaded, await readStoredAnswers(db, draftId)))) {
+  if (!refused && (resumes || isEmpty(await readStoredAnswers(db, draftId)))) {
     await setMeta(db, META.resumeAfterConsent + draftId, true);
     interview = await startOver(loaded, draftId, { decision: 'granted' });
   }

@@ -10,9 +10,9 @@ import { withConsentAgreed } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
 import { restoreResumedPrefill } from '../../store/drafts/draftLifecycle';
 import { withInterviewerRecall } from '../../store/drafts/interviewerRecall';
+import { initialDataFromPrefill } from '../../store/drafts/prefill';
 import { getCachedReferenceData } from '../../sync/reference/referencePack';
 import type { LoadedInterview } from './loadedInterview';
-import { initialDataFromPrefill } from './prefill';
 import { mergeProjectPrefill, registrationPrefill } from './projectPrefill';
 
 /** What is known of the respondent's consent. */

@@ -1,9 +1,9 @@
 import { compileInstrumentDefinition, type InstrumentDefinition, localizeText } from '@corvelle/quellform/surface';
 import { createWhoVa2022Instrument } from '@corvelle/quellform/who2022';
 import { WHO_VA_2022_TRANSLATIONS } from '@corvelle/quellform/who2022/translations';
+import { initialDataFromPrefill } from '../../store/drafts/prefill';
 import { dueIntakeNote, welcomeMessage } from '../loading/intakeNote';
 import type { LoadedInterview } from '../loading/loadedInterview';
-import { initialDataFromPrefill } from '../loading/prefill';
 import { applyTranslations } from '../loading/translations';
 import { refusalFieldsText, refusalFirstSection, refusalProblems } from './refusalTexts';
 

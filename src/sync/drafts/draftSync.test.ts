@@ -18,6 +18,7 @@ import { readSyncItem } from './syncItem';
 const NEWER_KEPT = 'This interview was also edited on another device; the newer version was kept.';
 const LOCAL_KEPT = 'This interview changed on this device while it was syncing; the local version was kept.';
 const SYNC = '/api/v1/intake/drafts/sync';
+const LOCKED = { Id10002: 'veryl', Id10003: 'low', Id10010: 'Asha Namuna', Id10010c: '1001' };
 const DEFAULTS = { instrumentId: 'va_who_2022', instrumentVersion: '1', currentSection: 'intro' };
 
 let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
@@ -85,7 +86,8 @@ test('an interview begun on one phone goes on with another, and comes back', asy
 
   const imported = await reconcile(otherDb, null, there);
   expect(imported).toMatchObject({ imported: true, conflict: false, draft: { id: there, draft_sync_dirty: 0 } });
-  expect(await stored(there, otherDb)).toMatchObject({ Id10013: 'yes', Id10017: 'Meera' });
+  // What else was known beforehand has been cleared, except for what nobody can clear.
+  expect(await stored(there, otherDb)).toEqual({ Id10013: 'yes', Id10017: 'Meera', ...LOCKED });
   expect(await reconcile(otherDb, null, crypto.randomUUID())).toMatchObject({ imported: false, draft: { id: there } });
 
   await answer(there, { Id10017: 'Meera Devi' }, otherDb);

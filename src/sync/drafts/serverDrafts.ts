@@ -6,7 +6,9 @@ import { isCount, isLocale, isOffsetTimestamp, isRecord, isText, type JsonObject
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API } from '../../server/api';
+import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
+import { missingPrefill } from '../../store/drafts/prefill';
 import { codingTimeline, workflowTimeline } from '../../store/drafts/workflowTimeline';
 import type { DraftDefaults } from '../reference/interviewTargets';
 
@@ -128,7 +130,8 @@ export function normalizedEnvelope(
   if (!isDraftId(id) || server.instrumentId !== defaults.instrumentId) throw mismatch();
   if (!defaults.instrumentVersion || !defaults.currentSection) throw new Error('draft_defaults_required');
   if (!isFilled(server.instrumentVersion)) throw mismatch();
-  const known = isRecord(prefill?.answers) ? (prefill.answers as Answers) : {};
+  // One without answers takes its prefill when it is opened, with all else that is known by then.
+  const known = holdsMoreThanRefusal(server.data) ? missingPrefill(prefill, server.data) : {};
   const draft = decodeWhoVaDraft({
     ...server,
     id,

@@ -6,8 +6,8 @@ import {
   type WhoVaPrefill,
 } from '@corvelle/quellform/surface';
 import type { Answers, AnswerValue, InterviewPrefill } from '../../model/draft';
-import { refusalAnswers } from '../../store/consent/consentAnswers';
-import { RECALL_NAMES } from '../../store/drafts/interviewerRecall';
+import { holdsMoreThanRefusal, refusalAnswers } from '../consent/consentAnswers';
+import { RECALL_NAMES } from './interviewerRecall';
 
 function mappedAnswers({ interviewer, deceased }: InterviewPrefill): Answers {
   try {
@@ -54,12 +54,9 @@ export function hasGivenAnswers(
  */
 export function missingPrefill(prefill: InterviewPrefill | null | undefined, answers: Answers): Answers {
   const known = initialDataFromPrefill(prefill) ?? {};
-  const atRefusal = refusalAnswers(answers);
   // The server adds the outcome to what was sent.
-  const isBegun = Object.keys(answers).some(
-    (name) => !(name in atRefusal) && !(name === 'interview_outcome' && answers[name] === 'refused'),
-  );
-  if (!isBegun) return known;
+  const { interview_outcome: outcome, ...given } = answers;
+  if (!holdsMoreThanRefusal(outcome === 'refused' ? given : answers)) return known;
   const locked = prefill?.lockedQuestionNames ?? [];
   return Object.fromEntries(Object.entries(known).filter(([name]) => locked.includes(name)));
 }
