@@ -1,7 +1,13 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { deskOf } from '../../../practice-server/coding/testDesk';
+import { createPracticeServer } from '../../../practice-server/server';
+import type { JsonObject } from '../../lib/guards';
 import { ApiError } from '../../model/errors';
 import type { Transport } from '../adminRequest';
 import { AccountUpload } from './AccountUpload';
+import { EnrolmentDialog } from './EnrolmentDialog';
 import { GrantGrid } from './GrantGrid';
 import { SignInQrDialog } from './SignInQrDialog';
 import { UserStatusPanel } from './UserStatusPanel';
@@ -93,10 +99,12 @@ describe('the grant grid', () => {
     expect(follows(screen.getByRole('table'))).toBe(true);
   });
 
-  test('a save sends the roles in column order, and no cadre that is out of sight', async () => {
+  test('a save sends the roles in column order, and nothing that was chosen at another place', async () => {
     const { calls, answer } = await openGrid(2);
     await press('Edit access for Ila');
-    for (const chip of ['Block', 'Nurse', 'Whole project']) await press(`Filter: ${chip}`);
+    await press('Filter: Block');
+    fireEvent.click(box('Supervise for Ila'));
+    for (const chip of ['Nurse', 'Whole project']) await press(`Filter: ${chip}`);
     fireEvent.click(box('Report for Ila'));
     await press('Save changes for Ila');
     expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['death_reporter', 'coder'] });
@@ -163,4 +171,60 @@ describe('the sign-in QR dialog', () => {
     screen.getByText("You cannot manage this person's sign-in QR.");
     expect(screen.queryByText('Show on screen')).toBeNull();
   });
+});
+
+test('an enrolment code is shown for the chosen project', async () => {
+  const { request, calls, answer } = slowServer();
+  const ila = { ...user('Ila'), grants: ['A', 'B'].map((id) => ({ role: 'interviewer', project_id: id })) };
+  render(<EnrolmentDialog request={request} user={ila} onClose={() => {}} />);
+  await press('Filter: B');
+  await press('Show code');
+  expect(calls[0]).toMatchObject({ path: '/api/v1/users/Ila/enrolment-code', json: { project_id: 'B' } });
+  await answer(0, { code: 'enrol-me', qr_png: '', expires_at: new Date().toISOString(), max_uses: 1 });
+  screen.getByText('enrol-me');
+});
+
+function StatusOnPage(props: { request: Transport; user: GridUser }) {
+  const [changes, setChanges] = useState(0);
+  return <UserStatusPanel {...props} changes={changes} onChange={() => setChanges(changes + 1)} />;
+}
+
+test('what lets a user in is taken back: codes, phones and the account itself', async () => {
+  const { userId, name } = PRACTICE.deviceLimit;
+  const { projectId, name: project_name } = PRACTICE.projects.flat;
+  const server = createPracticeServer({ deaths: 0 });
+  const { phone: office, request: send } = await deskOf(server, PRACTICE.administrator);
+  const revoked: unknown[] = [];
+  const request: Transport = async (path, options) => {
+    if (path.endsWith('/revoke')) revoked.push(options?.json);
+    return (await send(path, options)) as JsonObject;
+  };
+  await office.post(`/users/${userId}/enrolment-code`, { project_id: projectId, delivery: 'email' });
+  await office.post(`/users/${userId}/sign-in-qr`, { delivery: 'email' });
+  const meena = { ...user(name), user_id: userId };
+  const pressFound = async (label: string) => fireEvent.click(await screen.findByRole('button', { name: label }));
+
+  const { rerender } = render(<SignInQrDialog request={request} user={meena} onClose={() => {}} />);
+  await pressFound('Revoke pending QR');
+  await screen.findByText('The pending QR was revoked.');
+
+  rerender(<StatusOnPage request={request} user={meena} />);
+  for (const [button, confirm, left] of [
+    ['Revoke code', 'Revoke code', /Enrolled · 3 /],
+    ['Lost or stolen: Blue phone', 'Revoke device', /Enrolled · 2 /],
+    ['Revoke device: Old phone', 'Revoke device', /Enrolled · 1 /],
+  ] as const) {
+    await pressFound(button);
+    fireEvent.click(screen.getAllByRole('button', { name: confirm }).at(-1) as HTMLElement);
+    await waitFor(() => expect(screen.queryByRole('button', { name: button })).toBeNull());
+    screen.getByText(left);
+  }
+  expect(revoked).toEqual([{}, { compromised: true }, { compromised: false }]);
+
+  rerender(
+    <GrantGrid request={request} projects={[{ project_id: projectId, project_name }]} wide onIssue={() => {}} />,
+  );
+  await pressFound(`Filter: ${project_name}`);
+  for (const label of ['Edit access', 'Inactive', 'Save changes']) await pressFound(`${label} for ${name}`);
+  await waitFor(() => expect(server.state.users.get(userId)?.deactivated).toBe(true));
 });

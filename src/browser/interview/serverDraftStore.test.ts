@@ -287,10 +287,11 @@ test.each([
   expect(onSaveAcknowledged).not.toHaveBeenCalled();
 });
 
-test('a submission waits for its files, and goes through when another tab has submitted the draft', async () => {
-  const { browser, id, open } = await start();
-  const [tab, other] = [await open(), await open()];
-  const submit = ({ store, write }: typeof tab, age: number, waiting = 0) =>
+type Draft = Awaited<ReturnType<typeof start>>;
+
+const submitFrom =
+  ({ browser, id }: Draft) =>
+  ({ store, write }: Awaited<ReturnType<Draft['open']>>, age: number, waiting = 0) =>
     submitInterview(
       {
         bootstrap: browser.bootstrap,
@@ -301,6 +302,24 @@ test('a submission waits for its files, and goes through when another tab has su
       },
       { valid: true, issues: [], data: { age } },
     ).then((outcome) => ('reply' in outcome ? submittedParams(outcome.reply) : outcome));
+
+test('a submission does not replace what another tab saves at the same moment', async () => {
+  const draft = await start();
+  const { browser, open, onServer } = draft;
+  browser.onRequest = async ({ url }) => {
+    if (!url.endsWith('/submit')) return;
+    browser.onRequest = undefined;
+    await (await open()).write({ age: 62, fever: 'yes' });
+  };
+  await expect(submitFrom(draft)(await open(), 61)).rejects.toMatchObject({ code: 'draft_stale' });
+  expect([onServer(), browser.server.state.interviews.size]).toEqual([{ age: 62, fever: 'yes' }, 0]);
+});
+
+test('a submission waits for its files, and goes through when another tab has submitted the draft', async () => {
+  const draft = await start();
+  const { browser, open } = draft;
+  const submit = submitFrom(draft);
+  const [tab, other] = [await open(), await open()];
   expect([await submit(other, 60, 2), browser.server.state.interviews.size]).toEqual([{ waiting: 2 }, 0]);
   const submitted = await submit(other, 60);
   expect(submitted).toEqual({ submitted: '1', submittedId: expect.stringMatching(/^RIVER-/) });
