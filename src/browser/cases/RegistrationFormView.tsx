@@ -19,6 +19,7 @@ import { Card, Notice } from '../../kit/phone/phoneLists';
 import { Row } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { t, uiLocale } from '../../language/i18n';
+import { useAfterPress } from '../../lib/useAfterPress';
 import type { ConsentEnvelope } from '../../model/consent';
 import { isInternalPlaceholderUnit } from '../../server/orgUnits';
 import { Note } from '../shell/pageParts';
@@ -33,7 +34,6 @@ import {
   withField,
   without,
 } from './registrationForm';
-import { useAfterPress } from './useAfterPress';
 import type { RegistrationPage } from './useRegistrationPage';
 import type { RegistrationSaving } from './useRegistrationSaving';
 

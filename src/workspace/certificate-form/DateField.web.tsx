@@ -3,6 +3,7 @@ import { View } from 'react-native';
 import { FieldError, font, gap, uiRadius, useUi } from '../../kit/desk/formKit';
 import { useTheme } from '../../kit/theme/theme';
 import { t as translate } from '../../language/i18n';
+import { useAfterPress } from '../../lib/useAfterPress';
 import { type DateFieldProps, DateFieldShell } from './DateFieldShell';
 
 /** Full dates are typed into, or picked from, the browser's own date input, which knows today by itself. */
@@ -26,11 +27,12 @@ function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'v
   /** The date that stayed because the typed one is none. */
   const [kept, setKept] = useState<string>();
   const byKeys = useRef(false);
+  const afterPress = useAfterPress();
 
   function commit(input: HTMLInputElement) {
     setTyped(undefined);
     if (input.validity.badInput) {
-      setKept(value);
+      afterPress(() => setKept(value));
       // The input's value is empty while it shows 31 November or half a date, so React sees nothing to change.
       input.value = value;
     } else if (input.value !== value) onChange(input.value);
