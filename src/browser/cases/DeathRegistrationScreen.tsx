@@ -15,7 +15,7 @@ import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { SupervisionPanel } from '../supervision/SupervisionPanel';
 import { ButtonChoice } from './RegistrationFieldControl';
-import { RegistrationFormView } from './RegistrationFormView';
+import { RegistrationFormView, UnitField } from './RegistrationFormView';
 import { withoutRefusal } from './registrationForm';
 import { type RegistrationPage, useRegistrationPage } from './useRegistrationPage';
 import { type RegistrationSaving, useRegistrationSaving } from './useRegistrationSaving';
@@ -42,6 +42,8 @@ function Registration({ bootstrap }: { bootstrap: ClientBootstrap }) {
       <View style={page.isVisible ? sheet.content : sheet.hidden}>
         {isRefused ? (
           <Card>
+            {/* The respondent may refuse before it is chosen, and no refusal is taken without it. */}
+            <UnitField page={page} saving={saving} />
             <RefusalPanel
               {...saving.refusal}
               locale={uiLocale()}

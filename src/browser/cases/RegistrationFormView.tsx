@@ -98,7 +98,6 @@ function PlaceCard(props: Props) {
   const chosen = contexts.findIndex(
     ({ project_id, site_id }) => project_id === place.project_id && site_id === place.site_id,
   );
-  const units = contexts[chosen]?.org_units ?? [];
   function choose(at: string): void {
     const { project_id, site_id } = contexts[Number(at)] ?? place;
     // The respondent agreed to one project's notice.
@@ -117,18 +116,29 @@ function PlaceCard(props: Props) {
           onChange={choose}
         />
       </Field>
-      {units.some(({ selectable }) => selectable !== false) && (
-        <Field>
-          <FieldLabel label={t('chooseUnit')} />
-          <OrgUnitSelect
-            units={units}
-            value={place.org_unit_id}
-            onChange={(org_unit_id) => readOnly || change({ place: { ...place, org_unit_id } })}
-          />
-          <ErrorText text={props.saving.wasRefused && !place.org_unit_id ? t('errRequired') : undefined} />
-        </Field>
-      )}
+      <UnitField {...props} />
     </Card>
+  );
+}
+
+/** Nothing where the chosen site has no units. */
+export function UnitField(props: Props) {
+  const { contexts, form } = props.page;
+  const { place, edited } = form;
+  const { change, readOnly } = editingOf(props);
+  const site = contexts.find(({ project_id, site_id }) => project_id === place.project_id && site_id === place.site_id);
+  const units = site?.org_units ?? [];
+  if (edited || units.every(({ selectable }) => selectable === false)) return null;
+  return (
+    <Field>
+      <FieldLabel label={t('chooseUnit')} />
+      <OrgUnitSelect
+        units={units}
+        value={place.org_unit_id}
+        onChange={(org_unit_id) => readOnly || change({ place: { ...place, org_unit_id } })}
+      />
+      <ErrorText text={props.saving.wasRefused && !place.org_unit_id ? t('errRequired') : undefined} />
+    </Field>
   );
 }
 

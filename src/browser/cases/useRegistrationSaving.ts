@@ -32,6 +32,9 @@ type Created = NonNullable<RegistrationForm['created']>;
 
 const hasEntries = (map: object) => Object.keys(map).length > 0;
 
+/** The server found fault with what was sent. */
+const isFaulted = (error: unknown) => error instanceof ApiError && [400, 422].includes(error.status);
+
 export type RegistrationSaving = ReturnType<typeof useRegistrationSaving>;
 
 export function useRegistrationSaving(page: RegistrationPage) {
@@ -130,7 +133,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
       text = t('consentRegistrationBlocked');
     } else {
       change({ identifierErrors: identifierFieldErrors(error) });
-      setWasRefused(is(400) || is(422));
+      setWasRefused(isFaulted(error));
     }
     say({ error: text });
   }
@@ -170,7 +173,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
   return {
     busy: action.busy,
     savedNotice,
-    /** The server found fault with the last registration that was sent. */
+    /** The server found fault with the last registration or refusal that was sent. */
     wasRefused,
     submit,
     continueAfterWarning(code: string): void {
@@ -203,7 +206,10 @@ export function useRegistrationSaving(page: RegistrationPage) {
           };
           await postRefusal(body, csrf).then(
             () => leaveTo(routes.interviewHome),
-            (error: unknown) => say({ error: browserErrorText(error) }),
+            (error: unknown) => {
+              setWasRefused(isFaulted(error));
+              say({ error: browserErrorText(error) });
+            },
           );
         }),
     },
