@@ -1,6 +1,6 @@
 /** What was edited in ODK after a case was coded. It only shows and reports; the screen confirms and sends. */
 import { useEffect } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Card, ErrorLine, Headline, Note, Paragraph } from '../../browser/shell/pageParts';
 import { Table, TableRow } from '../../kit/desk/Table';
 import { ModalWindow } from '../../kit/ModalWindow';
@@ -144,17 +144,18 @@ const codesOf = ({ field_id, category_code, subcategory_code }: UpstreamFieldCha
 
 /** Both values side by side under the field: a third column would have to be scrolled to, and be missed. */
 function NarrowField({ field }: { field: UpstreamFieldChange }) {
-  const { ui } = useTheme();
-  const value = (labelKey: string, text: string | undefined) => (
+  const { ui, typography } = useTheme();
+  const text = [typography.subhead, { color: ui.foreground }];
+  const value = (labelKey: string, shown: string | undefined) => (
     <View style={sheet.value}>
       <Caption>{t(labelKey)}</Caption>
-      <Paragraph>{text}</Paragraph>
+      <Text style={text}>{shown}</Text>
     </View>
   );
   return (
     <View role="listitem" style={[sheet.field, { borderColor: ui.separator }]}>
       <View>
-        <Paragraph>{field.field_label || field.field_id}</Paragraph>
+        <Text style={[text, sheet.name]}>{field.field_label || field.field_id}</Text>
         <Caption>{codesOf(field)}</Caption>
       </View>
       <View style={sheet.values}>
@@ -171,6 +172,7 @@ const sheet = StyleSheet.create({
   scroll: { flexGrow: 0, flexShrink: 1 },
   content: { gap: spacing.md },
   lines: { gap: spacing.xxs },
+  name: { fontWeight: '600' },
   field: { gap: spacing.xs, paddingVertical: spacing.xs, borderTopWidth: 1 },
   values: { flexDirection: 'row', gap: spacing.sm },
   value: { flex: 1, minWidth: 0 },
