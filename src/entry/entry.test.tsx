@@ -99,6 +99,26 @@ test('enrolling again from an open account closes the screen; that it found no r
   await deleteInterviewerDb(interviewer.userId);
 });
 
+test('whoever knows no password asks for a new code, and signs in with it by mobile number', async () => {
+  const { interviewer, mobileOnly, password } = PRACTICE;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  const unlock = () => <p>{`Store of ${useLocalSearchParams().userId}`}</p>;
+  await openApp({ index: () => <p>Profiles</p>, 'sign-in': SignIn, unlock }, '/sign-in');
+  await press('Forgot password?');
+  await userEvent.click(screen.getByRole('radio', { name: 'Mobile' }));
+  await userEvent.type(screen.getByRole('textbox', { name: 'Mobile' }), mobileOnly.phone.slice(3));
+  await press('Send reset link');
+  await screen.findByText(/has been asked to send a new sign-in code/);
+
+  await press('Back');
+  await press('I have a sign-in code');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Sign-in code' }), mobileOnly.signInCode);
+  await userEvent.click(screen.getByRole('switch', { name: 'I accept the terms' }));
+  await press('Get my password');
+  await press('I have saved it');
+  await screen.findByText(`Store of ${mobileOnly.userId}`);
+});
+
 test('whoever forgot a PIN that can be reset is never offered to sign out instead', async () => {
   const { interviewer, password } = PRACTICE;
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');

@@ -1,6 +1,7 @@
 import { act, screen, waitFor, within } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router } from 'expo-router';
+import { encode } from 'jpeg-js';
 import type { AppState } from '../app-state/appState';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
@@ -156,6 +157,31 @@ test('an interview that was begun elsewhere is refused only after a question', a
   await press('Yes, delete the interview');
   await choose('65+');
   expect(await answersOf(draftId)).toEqual({ Id10013: 'yes' });
+
+  await press('Change consent');
+  await press('Select all');
+  await press('Respondent agrees');
+  await screen.findByRole('button', { name: 'Consent: agreed' });
+});
+
+test('a photograph is looked at on the whole screen, and goes with an interview that is deleted', async () => {
+  const draftId = await openForm(await begun({ Id10013: 'yes', Id10462: 'yes', Id10463: 'yes' }, 'Id10463'));
+  const uri = `${cacheFolder()}DocumentPicker/1.jpg`;
+  await writeFile(uri, new Uint8Array(encode({ width: 30, height: 20, data: new Uint8Array(2400) }).data));
+  documents.next = Promise.resolve({ uri, name: 'certificate.jpg' });
+  await press(/^Choose/);
+  await press(/certificate.jpg$/);
+  const picture = await screen.findByTestId('photo-viewer-image');
+  await press('Rotate');
+  expect(picture.style.transform).toBe('rotate(90deg)');
+  await press('Close');
+  expect(screen.queryByTestId('photo-viewer-image')).toBeNull();
+
+  await press('More actions');
+  await press('Delete draft');
+  await userEvent.click((await screen.findAllByRole('button', { name: 'Delete draft' })).at(-1) as HTMLElement);
+  await atHome();
+  expect([await getDraftRow(db, draftId), await draftAttachments(db, draftId)]).toEqual([null, []]);
 });
 
 test('answers that cannot be saved keep the phone open and the interviewer asked', async () => {

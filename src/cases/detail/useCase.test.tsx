@@ -42,11 +42,17 @@ afterEach(async () => {
 });
 
 const pages = {
+  worklist: () => <p>Worklist</p>,
   case: Case,
   form: () => <p>Interview {useLocalSearchParams().draftId}</p>,
 };
 
 const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+const confirm = () =>
+  act(() => {
+    const question = shown.at(-1);
+    if (question?.kind === 'alert') question.buttons.at(-1)?.onPress?.();
+  });
 
 /** A death that was registered on this phone and is not sent yet. */
 async function registered() {
@@ -83,6 +89,13 @@ test('a contact is written down to its end, although the registration is sent me
   await press('Save');
   await screen.findByText('Contact attempt: No answer');
   await screen.findByText('Interview status: Registered');
+
+  phone.server.misbehave({ path: '/api/v1/intake/cases/*/attempts', status: 409 });
+  expect(await uploadQueuedWork(userId, db)).toMatchObject({ failed: 1 });
+  act(() => app().dataChanged());
+  await press('Discard');
+  await waitFor(() => expect(screen.queryByText('Contact attempt: No answer')).toBeNull());
+  expect(await countUnsentWork(db)).toBe(0);
 });
 
 test('a registration that an interview waits for is not discarded before it', async () => {
@@ -95,7 +108,11 @@ test('a registration that an interview waits for is not discarded before it', as
   expect(screen.queryByRole('button', { name: 'Discard' })).toBeNull();
   expect(await deleteUnsentDraft(db, 'waiting')).toBe(true);
   act(() => app().dataChanged());
-  await screen.findByRole('button', { name: 'Discard' });
+  await press('Discard');
+  expect(await countUnsentWork(db)).toBe(1);
+  confirm();
+  await screen.findByText('Worklist');
+  expect(await countUnsentWork(db)).toBe(0);
 });
 
 test('a registration that came after the interview of another phone goes with its own interview', async () => {
@@ -107,8 +124,7 @@ test('a registration that came after the interview of another phone goes with it
   await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
   await screen.findByText(/^The server already has this death/);
   await press('Discard');
-  const question = shown.at(-1);
-  expect(question).toMatchObject({ message: expect.stringContaining('the interview that waits with it') });
-  if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
+  expect(shown.at(-1)).toMatchObject({ message: expect.stringContaining('the interview that waits with it') });
+  confirm();
   await waitFor(async () => expect(await countUnsentWork(db)).toBe(0));
 });

@@ -4,6 +4,7 @@ import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
 import type { Answers } from '../../model/draft';
 import { sha256HexSync } from '../../platform/crypto';
+import { shown } from '../../platform/dialogs.node';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { syncQueuedRevisions } from '../../sync/drafts/revisionSync';
 import { getRevisionRow } from '../../sync/drafts/revisions';
@@ -143,4 +144,21 @@ test('a refused revision says why, can be revised again, and does not keep the p
   await screen.findByText(/^This interview is locked/);
   await act(() => app().lockNow());
   expect(isUnlocked(phone.userId)).toBe(false);
+});
+
+test('a refused revision is discarded after a question, and the interview can be revised anew', async () => {
+  open(coded);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  await sync();
+  open(coded);
+  await press('Discard');
+  expect(await rowOf(coded)).not.toBeNull();
+  const question = shown.at(-1);
+  if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
+  await waitFor(async () => expect(await rowOf(coded)).toBeNull());
+  open(coded);
+  await screen.findByText(phone.deathOf(coded).fields.deceased_name ?? '');
 });
