@@ -17,7 +17,6 @@ import {
 } from './attachmentStorage';
 import { startAudioRecording } from './audioRecording';
 import { captureImage, preScale, scanDocument, selectImage, selectionOf } from './pictures';
-import { checkSharpness } from './sharpness';
 
 const PDF = 'application/pdf';
 
@@ -46,7 +45,8 @@ const attachmentServices = (context: DraftAttachmentContext, onServer: ReadonlyS
   captureImage,
   selectImage,
   scanDocument,
-  checkSharpness,
+  // With its JPEG decoder, which nothing else needs.
+  checkSharpness: async (uri) => (await import('./sharpness')).checkSharpness(uri),
   processImage: (selection, policy, question) => storeImage(context, question, selection, policy),
   selectFile: (question, _data, acceptedMimeTypes) => selectFile(context, question, acceptedMimeTypes),
   startAudioRecording: (question) => startAudioRecording(context, question),
