@@ -15,8 +15,14 @@ function Screens() {
   return app.ready ? <Stack screenOptions={{ headerShown: false, animation: 'none' }} /> : null;
 }
 
+/** Nothing syncs by itself; a request may still tell of another access. */
+const services: Partial<SyncServices> = {
+  reconcileReferenceAccess: async () => undefined,
+  rememberCollectionGate: async () => undefined,
+};
+
 const Layout = () => (
-  <AppStateProvider services={{} as SyncServices}>
+  <AppStateProvider services={services as SyncServices}>
     <ToastProvider>
       <Screens />
     </ToastProvider>

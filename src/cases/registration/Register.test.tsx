@@ -1,26 +1,28 @@
 import { cleanup, screen } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { setSecureItem } from '../../platform/secureStore.node';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { setMeta } from '../../store/db/meta';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { openApp } from '../../testing/testApp';
 import { connectTestPhone } from '../../testing/testPhone';
 import { Register } from './Register';
 
 const {
-  trainingPending: { userId, email },
+  trainingPending,
+  reporter,
   password,
   projects: { flat, training },
 } = PRACTICE;
 
 let phone: ReturnType<typeof connectTestPhone>;
+let userId: string;
 beforeEach(async () => {
   phone = connectTestPhone();
   await setSecureItem('ui_locale', 'en');
-  await passwordEnrolAndSignIn(PROJECT_SERVER, email, password, 'Test phone', '0.3.31');
-  await createInterviewerDb(userId, '246810');
 });
 afterEach(async () => {
   cleanup();
@@ -29,6 +31,13 @@ afterEach(async () => {
   phone.disconnect();
 });
 
+async function signIn(person: { userId: string; email: string }) {
+  ({ userId } = person);
+  await passwordEnrolAndSignIn(PROJECT_SERVER, person.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, '246810');
+  return openInterviewerDb(userId);
+}
+
 /** The form as the tab opens it, while the home works in the given project. */
 async function openFromTab(home: { projectId: string }): Promise<void> {
   await setMeta(await openInterviewerDb(userId), 'worklist.project.v1', home.projectId);
@@ -36,10 +45,29 @@ async function openFromTab(home: { projectId: string }): Promise<void> {
 }
 
 test('a death registered from the tab belongs where the home works, and the form says where that is', async () => {
-  await refreshReferenceData(userId, await openInterviewerDb(userId), { force: true });
+  await refreshReferenceData(trainingPending.userId, await signIn(trainingPending), { force: true });
   await openFromTab(flat);
   await screen.findByText(new RegExp(flat.name));
   cleanup();
   await openFromTab(training);
   await screen.findByText(/^Training mode/);
+});
+
+test('a refusal met by somebody who interviews nobody can be taken back, and is sent without a name', async () => {
+  const db = await signIn(reporter);
+  await openApp({ worklist: () => <p>Worklist</p>, register: Register }, `/register?userId=${userId}`);
+  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+  await press('Respondent refuses');
+  await press('Change consent');
+  await press('Respondent refuses');
+  await userEvent.click(await screen.findByRole('radio', { name: '65+' }));
+  await press('Save refusal');
+  expect(await screen.findAllByText('Choose a unit')).toHaveLength(2);
+  await press('Site and unit: Choose a unit');
+  await press('Riverside');
+  await press('Save refusal');
+  await screen.findByText('Worklist');
+  await uploadQueuedWork(userId, db);
+  const { deaths, refusals } = phone.server.state;
+  expect([deaths.size, [...refusals.values()]]).toMatchObject([0, [{ answers: { refusal_age_group: '65_plus' } }]]);
 });

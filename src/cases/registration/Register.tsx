@@ -196,6 +196,8 @@ function RefusalScreen({ form }: FormProps) {
   const message = usePiece(form, (state) => state.message);
   // A refusal is counted where it was met, so the place may have to be chosen after it.
   const [needsPlace] = useState(() => session.view().target === undefined);
+  const missing = usePiece(form, (state) => (state.target ? undefined : placeToChoose(state)));
+  const [isTried, setTried] = useState(false);
   return (
     <Screen title={t('registerDeath')}>
       {needsPlace && (
@@ -210,10 +212,14 @@ function RefusalScreen({ form }: FormProps) {
         busy={saving}
         onAge={(age) => session.change({ refusal: { ...refusal, age } })}
         onSex={(sex) => session.change({ refusal: { ...refusal, sex } })}
-        onSave={() => void actions.saveRefusal(refusalId)}
+        onSave={() => {
+          setTried(true);
+          void actions.saveRefusal(refusalId);
+        }}
         onChangeConsent={() => session.choose({ consent: undefined })}
         onNew={actions.leave}
       />
+      {isTried && missing && <Notice tone="error">{t(missing)}</Notice>}
       {message !== '' && <Notice tone="error">{message}</Notice>}
     </Screen>
   );
