@@ -264,6 +264,18 @@ describe('saving', () => {
     expect(await everythingStored()).toEqual(before);
   });
 
+  test('a refusal that arrives while the cause is being judged still keeps it from being written', async () => {
+    const session = await open();
+    const body = await saveBody(session);
+    const { getFirstAsync } = phone.db;
+    phone.db.getFirstAsync = async (sql, params) => {
+      if (sql.includes('FROM offline_coding')) await setMeta(phone.db, META.serverRefusedConsent + id, true);
+      return getFirstAsync(sql, params);
+    };
+    await expect(session.api.saveInitial(id, body)).rejects.toThrow('consent_refused');
+    expect(await getOfflineCoding(phone.db, id)).toBeNull();
+  });
+
   test('a project may ask for the narrative to be graded first, and again for other answers', async () => {
     await changeAnswers({ Id10476: 'She fell.' });
     const session = await open();

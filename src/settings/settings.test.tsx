@@ -1,13 +1,16 @@
-import { act, cleanup, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { Text } from 'react-native';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { forgetDevice, loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import type { SyncServices } from '../app-state/services';
+import { shown } from '../platform/dialogs.node';
 import { setSecureItem } from '../platform/secureStore.node';
 import { setPerformanceTelemetryEnabled } from '../server/telemetry';
 import { RootLayout } from '../shell/RootLayout';
+import { standaloneConsentConfigWithSavedNotice } from '../standalone/consentNotices';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/db/interviewerDb';
 import { openPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
@@ -80,5 +83,34 @@ test('the consent notice is changed only after the PIN, which its card leads to'
   await act(() => unlockInterviewerDb(userId, PIN));
   cleanup();
   await openSettings(userId);
-  await screen.findByRole('textbox', { name: 'Notice in Hindi' });
+  const notice = await screen.findByRole('textbox', { name: 'Notice in Hindi' });
+  fireEvent.change(notice, { target: { value: 'क्या हम पूछें?' } });
+  await userEvent.click(screen.getByRole('button', { name: 'Save notices' }));
+  await screen.findByText('Notices saved.');
+  expect((await standaloneConsentConfigWithSavedNotice(userId, 'hi'))?.notice_versions[0]?.text).toBe('क्या हम पूछें?');
+});
+
+test('a phone is removed from the account after a question; without this one, the user signs in again', async () => {
+  for (const name of ['Lost phone', 'Test phone']) {
+    await forgetDevice('active');
+    await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, name, '0.3.31');
+  }
+  await createInterviewerDb(interviewer.userId, PIN);
+  await openSettings(interviewer.userId);
+  const remove = async (name: string) => {
+    await userEvent.click(await screen.findByRole('button', { name }));
+    const question = shown.at(-1);
+    if (question?.kind === 'alert') await act(async () => question.buttons.at(-1)?.onPress?.());
+  };
+  await remove('Remove device: Lost phone');
+  await waitFor(() => expect(shows('Lost phone')).toBe(false));
+  await remove('Remove this phone: This phone');
+  await waitFor(async () => expect(await loadAccounts()).toMatchObject([{ needs_sign_in: true }]));
+  const devices = [...phone.server.state.devices.values()].slice(-2);
+  expect(devices).toMatchObject([
+    { name: 'Lost phone', revoked: true },
+    { name: 'Test phone', revoked: true },
+  ]);
+  cleanup();
+  await deleteInterviewerDb(interviewer.userId);
 });

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { useUnlocked } from '../../app-state/useUnlocked';
+import { shown } from '../../platform/dialogs.node';
 import { documents, type PickedDocument } from '../../platform/documents.node';
 import { fileExists } from '../../platform/files';
 import { resetSecureStore, setSecureItem } from '../../platform/secureStore.node';
@@ -72,4 +73,9 @@ test('whoever keeps the newer interviews of the phone still gets the rest of the
   fireEvent.click(screen.getByText("Keep this phone's"));
   await screen.findByText('1 records restored, 1 already here and kept.');
   expect((await listDraftsNamed(db)).map(({ deceased_name }) => deceased_name)).toEqual(['Kamala Bai', 'Ravi']);
+
+  fireEvent.click(screen.getByText('Export my records'));
+  fireEvent.click(screen.getByText('Export as JSON'));
+  await screen.findByText('2 records shared.');
+  expect(shown.at(-1)).toMatchObject({ kind: 'share', what: expect.stringMatching(/\.json$/) });
 });

@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import type { StoreHandle } from '../../model/storeHandle';
-import { databasePath, openDatabase } from '../../platform/database.node';
+import { databasePath, openConnections, openDatabase } from '../../platform/database.node';
 import { shown } from '../../platform/dialogs.node';
 import { cacheFolder, deleteFile, fileExists, listFolder, readFileBytes, writeFile } from '../../platform/files';
 import { lastBackupAt } from '../../standalone/backupReminder';
@@ -173,6 +173,21 @@ test.each([
   expect(await contents(target)).toBe(before);
   expect(await listFolder(cacheFolder())).toEqual(['other']);
   expect(await target.getAllAsync('PRAGMA database_list')).not.toContainEqual(expect.objectContaining({ name: 'bak' }));
+});
+
+test('a backup that cannot be read back is neither shared nor kept', async () => {
+  const [connection] = [...openConnections].slice(-2);
+  if (!connection) throw new Error('no open store');
+  const { execAsync } = connection;
+  connection.execAsync = async (sql) => {
+    await execAsync(sql);
+    if (!sql.startsWith('DETACH')) return;
+    connection.execAsync = execAsync;
+    await spoil((bytes) => bytes.slice(0, bytes.length / 2))(cacheFile('tamsel-backup-2026-03-04.tsbak'));
+  };
+  shown.length = 0;
+  await expect(backupAndShare(source, OLD, PASSPHRASE, NOW)).rejects.toThrow('backup_unverified');
+  expect([shown, await lastBackupAt(source), await listFolder(cacheFolder())]).toEqual([[], null, ['other']]);
 });
 
 test('the time of a backup is recorded only once its file was shared', async () => {
