@@ -1,32 +1,44 @@
-// Opens pages of the browser front end as a user who is signed in to a practice server of their own.
-import { act, fireEvent, screen } from '@testing-library/react';
-import { Stack } from 'expo-router';
+// The whole browser front end, signed in to a practice server of its own, for tests that go from page to page.
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { ExpoRoot } from 'expo-router';
 import { startSession } from '../../practice-server/auth';
 import { type Practice, SESSION_COOKIE } from '../../practice-server/practice';
 import { createPracticeServer } from '../../practice-server/server';
-import { AppStateProvider } from '../browser/session/AppStateProvider';
-import { openPages, type TestPages } from './testPages';
+import { routes } from '../boot/routes';
 
-const Layout = () => (
-  <AppStateProvider>
-    <Stack screenOptions={{ headerShown: false, animation: 'none' }} />
-  </AppStateProvider>
-);
-
-export function openBrowserApp(pages: TestPages, location: string, { userId }: { userId: string }) {
+/** `prepare` may change what the server holds before the first request. */
+export function openBrowserApp(
+  location: string,
+  { userId }: { userId: string },
+  prepare?: (state: ReturnType<typeof createPracticeServer>['state']) => void,
+) {
   const server = createPracticeServer({ deaths: 0 });
-  const user = server.state.users.get(userId);
+  const { state } = server;
+  prepare?.(state);
+  const user = state.users.get(userId);
   if (!user) throw new Error(`no account ${userId}`);
-  // The page cannot read the cookie of a reply, nor this test.
-  const { tokens } = startSession({ state: server.state, now: Date.now } as Practice, user, null);
+  // Not through the sign-in page: a test environment hides the cookie of a reply, as a browser does.
+  const { tokens } = startSession({ state, now: Date.now } as Practice, user, null);
+  const asked: string[] = [];
   vi.stubGlobal('fetch', (path: string, init?: RequestInit) => {
+    asked.push(path);
     const request = new Request(new URL(path, 'http://practice.test'), init);
     request.headers.set('cookie', `${SESSION_COOKIE}=${tokens.access_token}`);
     return server.fetch(request);
   });
   onTestFinished(() => void vi.unstubAllGlobals());
-  openPages({ _layout: Layout, ...pages }, location);
-  return server;
+  function load(address: string): void {
+    cleanup();
+    render(<ExpoRoot context={routes} location={address} />);
+  }
+  load(location);
+  return {
+    state,
+    /** The paths of all requests. */
+    asked,
+    /** Loads another page, or the same again. */
+    load,
+  };
 }
 
 const click = async (role: string, name: string | RegExp) => {
@@ -35,3 +47,14 @@ const click = async (role: string, name: string | RegExp) => {
 };
 export const press = (button: string | RegExp) => click('button', button);
 export const choose = (option: string | RegExp) => click('radio', option);
+
+/** On the registration page: everything but a place and the press on a save button. */
+export async function fillRegistration(name: string): Promise<void> {
+  const fill = async (label: string | RegExp, value: string) =>
+    fireEvent.change(await screen.findByLabelText(label, { selector: 'input' }), { target: { value } });
+  await fill('Name of the deceased', name);
+  await fill('Date of death', '2026-01-05');
+  await press('Not known');
+  await fill(/^Estimated age/, '61');
+  for (const button of ['Male', 'Select all', 'Respondent agrees']) await press(button);
+}

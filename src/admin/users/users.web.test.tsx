@@ -5,6 +5,7 @@ import { deskOf } from '../../../practice-server/coding/testDesk';
 import { createPracticeServer } from '../../../practice-server/server';
 import type { JsonObject } from '../../lib/guards';
 import { ApiError } from '../../model/errors';
+import { openBrowserApp, press as pressFound } from '../../testing/testBrowserApp';
 import type { Transport } from '../adminRequest';
 import { AccountUpload } from './AccountUpload';
 import { EnrolmentDialog } from './EnrolmentDialog';
@@ -202,7 +203,6 @@ test('what lets a user in is taken back: codes, phones and the account itself', 
   await office.post(`/users/${userId}/enrolment-code`, { project_id: projectId, delivery: 'email' });
   await office.post(`/users/${userId}/sign-in-qr`, { delivery: 'email' });
   const meena = { ...user(name), user_id: userId };
-  const pressFound = async (label: string) => fireEvent.click(await screen.findByRole('button', { name: label }));
 
   const { rerender } = render(<SignInQrDialog request={request} user={meena} onClose={() => {}} />);
   await pressFound('Revoke pending QR');
@@ -227,4 +227,21 @@ test('what lets a user in is taken back: codes, phones and the account itself', 
   await pressFound(`Filter: ${project_name}`);
   for (const label of ['Edit access', 'Inactive', 'Save changes']) await pressFound(`${label} for ${name}`);
   await waitFor(() => expect(server.state.users.get(userId)?.deactivated).toBe(true));
+});
+
+test('the filter sheet narrows the list to a project and its unit, and clears everything again', async () => {
+  openBrowserApp('/users', PRACTICE.administrator);
+  const { tree } = PRACTICE.projects;
+  const shown = () => screen.getAllByTestId('user-card').length;
+  await screen.findAllByTestId('user-card');
+  const all = shown();
+  await pressFound('Filters');
+  for (const name of [tree.name, 'North district (District)', 'Interviewer']) await pressFound(`Filter: ${name}`);
+  fireEvent.click(screen.getAllByRole('button', { name: 'Done' })[0] as HTMLElement);
+  await waitFor(() => expect(shown()).toBe(1));
+  screen.getByText(PRACTICE.severalProjects.name);
+  expect(location.search).toBe(`?project=${tree.projectId}&unit=H-NORTH&role=interviewer`);
+  await pressFound('Filters, 3 active');
+  await pressFound('Clear all');
+  await waitFor(() => expect([shown(), location.search]).toEqual([all, '']));
 });

@@ -1,15 +1,13 @@
-import { fireEvent, screen } from '@testing-library/react';
+import { screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
-import { choose, openBrowserApp, press } from '../../testing/testBrowserApp';
-import { DeathRegistrationScreen } from './DeathRegistrationScreen';
+import { choose, fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
 
 const { projectId, siteId, orgUnitId } = PRACTICE.projects.tree;
 const IN_CEDAR_BLOCK = { project_id: projectId, site_id: siteId, org_unit_id: orgUnitId };
 
 /** In a project with organisation units; the unit is still to be chosen. */
 async function openForm() {
-  const pages = { 'death-registration': DeathRegistrationScreen, collection: () => 'Collection' };
-  const { state } = openBrowserApp(pages, '/death-registration', PRACTICE.severalProjects);
+  const { state } = openBrowserApp('/death-registration', PRACTICE.severalProjects);
   await press('Hill districts · Hills');
   return state;
 }
@@ -23,16 +21,11 @@ async function chooseMissingUnit(): Promise<void> {
 
 test('a death is registered in a unit of its project', async () => {
   const { deaths } = await openForm();
-  const fill = (label: string | RegExp, value: string) =>
-    fireEvent.change(screen.getByLabelText(label, { selector: 'input' }), { target: { value } });
-  fill('Name of the deceased', 'Ramesh Misal');
-  fill('Date of death', '2026-01-05');
-  await press('Not known');
-  fill(/^Estimated age/, '61');
-  for (const button of ['Male', 'Select all', 'Respondent agrees', 'Save']) await press(button);
+  await fillRegistration('Ramesh Misal');
+  await press('Save');
   await chooseMissingUnit();
   await press('Save');
-  await screen.findByText('Collection');
+  await waitFor(() => expect(location.pathname).toBe('/collection'));
   expect([...deaths.values()]).toMatchObject([{ ...IN_CEDAR_BLOCK, fields: { deceased_name: 'Ramesh Misal' } }]);
 });
 
@@ -45,7 +38,7 @@ test('a refusal can be taken back before it is saved, and is saved for its unit'
   await press('Save refusal');
   await chooseMissingUnit();
   await press('Save refusal');
-  await screen.findByText('Collection');
+  await waitFor(() => expect(location.pathname).toBe('/collection'));
   const answers = { refusal_age_group: '65_plus' };
   expect([deaths.size, [...refusals.values()]]).toMatchObject([0, [{ ...IN_CEDAR_BLOCK, answers }]]);
 });

@@ -1,0 +1,53 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { t } from '../../language/i18n';
+import { choose, openBrowserApp, press } from '../../testing/testBrowserApp';
+
+const { tree, gated } = PRACTICE.projects;
+const age = () => screen.getByTestId('question-card-Id10010a').querySelector('input') as HTMLInputElement;
+const answerAge = (years: string) => fireEvent.change(age(), { target: { value: years } });
+
+test('an interview without a registered death starts at a unit, changes its language and is saved on the way out', async () => {
+  const { state } = openBrowserApp('/collection', PRACTICE.severalProjects, ({ projects }) => {
+    Object.assign(projects.get(tree.projectId) ?? {}, { web_intake_mode: 'both', consent_required: false });
+  });
+  await press('Direct VA interview');
+  await press('Project');
+  await choose(tree.name);
+  await press('Site or unit');
+  await choose('Pine block, North district < Hill state');
+  await press('Start interview');
+  await screen.findByText(/^Section 1 of/);
+  const [draft] = [...state.drafts.values()];
+  expect(draft).toMatchObject({ project_id: tree.projectId, site_id: tree.siteId, org_unit_id: 'H-NORTH-2' });
+  const answers = () => JSON.parse(draft?.answers_json ?? '');
+
+  answerAge('41');
+  await press('Language of the questions');
+  await choose('हिन्दी');
+  await screen.findByText(/^भाग 1, कुल/);
+  expect([answers().Id10010a, draft?.form.locale]).toEqual([41, 'hi']);
+  await waitFor(() => expect(age().value).toBe('41'));
+
+  answerAge('42');
+  await press(t('home'));
+  await press(t('leaveSaveAndLeave'));
+  await waitFor(() => expect(location.pathname).toBe('/'));
+  expect(answers().Id10010a).toBe(42);
+});
+
+test('a confirmed refusal is taken back', async () => {
+  const { state, load } = openBrowserApp(
+    `/interview?projectId=${gated.projectId}&siteId=${gated.siteId}`,
+    PRACTICE.severalProjects,
+  );
+  await screen.findByText(/^Section 1 of/);
+  const [draft] = [...state.drafts.values()];
+  Object.assign(draft ?? {}, { answers_json: '{"Id10013":"no"}' });
+  load(`/interview?draftId=${draft?.draft_id}`);
+  await press('Change consent');
+  await press('Yes, consent granted');
+  await waitFor(() => expect(JSON.parse(draft?.answers_json ?? '')).toEqual({ Id10013: 'yes' }));
+  load(location.pathname + location.search);
+  await screen.findByText(/^Section 1 of/);
+});

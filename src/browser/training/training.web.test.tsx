@@ -1,0 +1,25 @@
+import { screen, waitFor } from '@testing-library/react';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
+
+test('a death is registered, looked up and interviewed inside the training, and its cases are reviewed there', async () => {
+  const { projectId } = PRACTICE.projects.training;
+  const { asked, load } = openBrowserApp('/training/register', PRACTICE.trainingPending, ({ users }) => {
+    users.get(PRACTICE.trainingPending.userId)?.grants.push({ project_id: projectId, role: 'reviewer' });
+  });
+  const arriveAt = (path: string) => waitFor(() => expect(location.pathname).toBe(path));
+  await fillRegistration('Ramesh Misal');
+  await press('Save');
+  await arriveAt('/training/interview');
+  await press('View details');
+  await arriveAt('/training/interview/case');
+  await screen.findByText('Ramesh Misal');
+  await press('Start interview');
+  await arriveAt('/training/interview/form');
+  await screen.findByText(/^Section 1 of/);
+  load('/training/review');
+  await arriveAt('/training/reviewing');
+  await screen.findByRole('button', { name: 'Read the training report' });
+  const ofRealWork = asked.filter((path) => /(intake|coding|reviewing)/.test(path) && !path.includes('training=1'));
+  expect(ofRealWork).toEqual([]);
+});
