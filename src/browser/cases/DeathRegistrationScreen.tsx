@@ -42,8 +42,7 @@ function Registration({ bootstrap }: { bootstrap: ClientBootstrap }) {
       <View style={page.isVisible ? sheet.content : sheet.hidden}>
         {isRefused ? (
           <Card>
-            {/* The respondent may refuse before it is chosen, and no refusal is taken without it. */}
-            <UnitField page={page} saving={saving} />
+            <MissingUnit page={page} saving={saving} />
             <RefusalPanel
               {...saving.refusal}
               locale={uiLocale()}
@@ -73,6 +72,12 @@ function Registration({ bootstrap }: { bootstrap: ClientBootstrap }) {
       </View>
     </WebShell>
   );
+}
+
+/** The respondent may refuse before the unit is chosen, and the server takes no refusal without it. */
+function MissingUnit(props: { page: RegistrationPage; saving: RegistrationSaving }) {
+  const [isMissing] = useState(() => !props.page.form.place.org_unit_id);
+  return isMissing && <UnitField {...props} />;
 }
 
 function Lists({ page }: { page: RegistrationPage }) {
