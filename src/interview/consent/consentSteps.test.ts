@@ -13,6 +13,8 @@ import { createInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/
 import { getMeta } from '../../store/db/meta';
 import { getDraftPrefill, getDraftRow } from '../../store/drafts/draftLists';
 import { draftAttachments } from '../../store/media/attachmentStore';
+import { syncDraftSnapshot } from '../../sync/drafts/draftSync';
+import { readSyncItem } from '../../sync/drafts/syncItem';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
@@ -172,6 +174,14 @@ describe('with a server', () => {
     const config = await getConsentConfig(phone.db, projectId);
     if (config) await recordDecision(phone.userId, interview, draftId, envelope, config, false);
     expect(await readLocalEnvelope(phone.db, draftId)).toMatchObject(onFirstPage);
+
+    const [held] = [...phone.server.state.drafts.values()].slice(-1);
+    if (held) held.answers_json = JSON.stringify({ Id10013: 'no' });
+    const item = await readSyncItem(phone.db, draftId);
+    const sending = item && syncDraftSnapshot(phone.userId, phone.db, item);
+    await expect(sending, 'a refusal given elsewhere meanwhile stands').rejects.toMatchObject({
+      code: 'refusal_stale',
+    });
   });
 });
 

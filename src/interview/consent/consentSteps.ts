@@ -167,7 +167,8 @@ export async function recordDecision(
   await saveDraftConsent(db, draftId, record);
   let interview = loaded;
   if (!refused && (resumes || isEmpty(await readStoredAnswers(db, draftId)))) {
-    await setMeta(db, META.resumeAfterConsent + draftId, true);
+    // Only for a refusal that this phone knows of: one given elsewhere meanwhile stands until it is asked about here.
+    if (resumes) await setMeta(db, META.resumeAfterConsent + draftId, true);
     interview = await startOver(loaded, draftId, { decision: 'granted' });
   }
   if (refused) interview = withPrefill(loaded, undefined);
