@@ -42,3 +42,16 @@ test('a refusal can be taken back before it is saved, and is saved for its unit'
   const answers = { refusal_age_group: '65_plus' };
   expect([deaths.size, [...refusals.values()]]).toMatchObject([0, [{ ...IN_CEDAR_BLOCK, answers }]]);
 });
+
+test('whoever interviews nobody goes on to the reported deaths, and each refusal counts', async () => {
+  const { state } = openBrowserApp('/death-registration', PRACTICE.reporter);
+  for (const group of ['65+', 'Child']) {
+    await press('Respondent refuses');
+    await choose(group);
+    await press('Save refusal');
+    await screen.findByText('Consent recorded: the respondent refused.');
+    await press('Register a death');
+  }
+  const ages = [...state.refusals.values()].map(({ answers }) => answers.refusal_age_group);
+  expect(ages).toEqual(['65_plus', 'child']);
+});

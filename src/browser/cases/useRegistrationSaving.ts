@@ -32,6 +32,8 @@ type Created = NonNullable<RegistrationForm['created']>;
 
 const hasEntries = (map: object) => Object.keys(map).length > 0;
 
+const newRefusal = () => ({ id: randomUUID(), age: '', sex: '' });
+
 /** The server found fault with what was sent. */
 const isFaulted = (error: unknown) => error instanceof ApiError && [400, 422].includes(error.status);
 
@@ -44,9 +46,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
   const mounted = useLatest();
   /** A registration whose reply may have been lost. Sent again under its id, the server knows it. */
   const unanswered = useRef<{ text: string; id: string }>(undefined);
-  const [refusalId] = useState(randomUUID);
-  const [refusalAge, setRefusalAge] = useState('');
-  const [refusalSex, setRefusalSex] = useState('');
+  const [refusal, setRefusal] = useState(newRefusal);
   const [wasRefused, setWasRefused] = useState(false);
   const change = (changes: Partial<RegistrationForm>) => page.setForm((held) => ({ ...held, ...changes }));
   const savedNotice = t('savedDeath', { name: form.fields.deceased_name?.trim() });
@@ -107,6 +107,16 @@ export function useRegistrationSaving(page: RegistrationPage) {
       edited: { ...edited, updatedAt, fields, position, identifiers },
     });
     if (isCurrent() && !hasEntries(warnings)) finishEdit(true);
+  }
+
+  /** Whoever interviews nobody has no interviews to go back to, and may meet the next refusal on this very page. */
+  function leaveRefusal(notice = ''): void {
+    if (capabilities.intake) {
+      leaveTo(routes.interviewHome);
+    } else {
+      setRefusal(newRefusal());
+      page.showList(true, notice);
+    }
   }
 
   async function showFailure(error: unknown): Promise<void> {
@@ -190,22 +200,22 @@ export function useRegistrationSaving(page: RegistrationPage) {
       });
     },
     refusal: {
-      age: refusalAge,
-      sex: refusalSex,
-      onAge: setRefusalAge,
-      onSex: setRefusalSex,
-      onNew: () => leaveTo(routes.interviewHome),
+      age: refusal.age,
+      sex: refusal.sex,
+      onAge: (age: string) => setRefusal({ ...refusal, age }),
+      onSex: (sex: string) => setRefusal({ ...refusal, sex }),
+      onNew: () => leaveRefusal(),
       onSave: () =>
         action.run(async () => {
           const body = {
-            client_draft_id: refusalId,
+            client_draft_id: refusal.id,
             ...placeBody(form.place),
-            refusal_age_group: refusalAge || undefined,
-            refusal_sex: refusalSex || undefined,
+            refusal_age_group: refusal.age || undefined,
+            refusal_sex: refusal.sex || undefined,
             consent: form.decision,
           };
           await postRefusal(body, csrf).then(
-            () => leaveTo(routes.interviewHome),
+            () => leaveRefusal(t('consentRecordedRefused')),
             (error: unknown) => {
               setWasRefused(isFaulted(error));
               say({ error: browserErrorText(error) });
