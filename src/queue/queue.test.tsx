@@ -7,11 +7,14 @@ import type { WorkspaceApi } from '../coding/workspaceApi';
 import { ApiError } from '../model/errors';
 import { shown } from '../platform/dialogs.node';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { openApp } from '../testing/testApp';
 import { openTestStore } from '../testing/testStore';
+import { signInAmongCases } from '../testing/testSupervision';
 import { CodeNowButton } from './CodeNowButton';
 import { createNativeCodingHistoryCache } from './historyCache';
 import { QueueScreen, type QueueScreenProps } from './QueueScreen';
 import { queueAvailability } from './queueLoads';
+import { OrvoCoding } from './workspaceRoutes';
 
 let server: PracticeServer;
 let api: WorkspaceApi;
@@ -132,11 +135,14 @@ test('a refusal is still told when the queue then turns to the history', async (
   screen.getByRole('alert');
 });
 
-test('pick mode remembered from another account does not keep a coder from a random case', async () => {
+test('pick mode remembered from another account does not keep a coder from a random case of the chosen project', async () => {
   queueAvailability.set('coding:COAST', { pick: true, random: false });
-  api = { ...api, getCodingAvailable: () => Promise.reject(new ApiError(403)) };
+  const allocateCoding = vi.fn(api.allocateCoding);
+  api = { ...api, allocateCoding, getCodingAvailable: () => Promise.reject(new ApiError(403)) };
   render(queue({ initialView: { projectId: 'COAST' } }));
-  await enabled('Start a random case');
+  await press('Start a random case');
+  await waitFor(() => expect(opened).toHaveLength(1));
+  expect(allocateCoding).toHaveBeenCalledExactlyOnceWith(undefined, 'COAST');
 });
 
 test('a history that was read once opens without a network, read-only, also after a look at another app', async () => {
@@ -168,10 +174,27 @@ test('a reviewer starts in the first project with work, and follows the address 
   const views: unknown[] = [];
   const props: Partial<QueueScreenProps> = { mode: 'reviewing', onViewChange: (view) => views.push(view.projectId) };
   const { rerender } = render(queue(props));
-  await enabled('Review case');
+  await press('Review case');
+  await waitFor(() => expect(opened).toHaveLength(1));
+  rerender(queue({ ...props, reloadKey: 1 }));
+  await press('Release case');
+  await answerAlert('Release');
+  await screen.findByText(/^Review case released/);
   rerender(queue({ ...props, initialView: { projectId: 'RIVER' } }));
   await screen.findByText('No cases in this project yet.');
   expect(views).toEqual(['HILLS', 'RIVER']);
+});
+
+test('a coder changes the languages, and the queue follows', async () => {
+  const phone = await signInAmongCases(PRACTICE.coder);
+  onTestFinished(phone.end);
+  await openApp({ index: () => <p>Profiles</p>, coding: OrvoCoding }, `/coding?userId=${phone.userId}`);
+  await enabled('Pick case');
+  await press('Edit your languages');
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'English' }));
+  await press('Save');
+  await screen.findByText('Your languages: Hindi');
+  await waitFor(() => expect(screen.queryByText('Pick case')).toBeNull());
 });
 
 describe('code now', () => {

@@ -18,10 +18,12 @@ import {
 } from '../server/telemetry';
 import { runInTransaction } from '../store/db/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { openApp } from '../testing/testApp';
 import { openPages, type TestPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
 import { queueDeath } from '../testing/testWork';
 import { allErrors } from './background/errorLogWriter';
+import { CodingOnWeb } from './CodingOnWeb';
 import { NativePendingWorkspace } from './gates/NativePendingWorkspace';
 import { RootLayout } from './RootLayout';
 
@@ -246,4 +248,11 @@ test('a screen that cannot be rendered says so, is logged, and can be tried agai
   broken = false;
   await userEvent.click(again);
   await screen.findByRole('heading', { name: 'Worklist' });
+});
+
+test('a phone on which nothing can be coded says where to code, and leads home', async () => {
+  await openApp({ index: page('Profiles'), coding: CodingOnWeb }, '/coding');
+  await screen.findByText(/^Coding and review are done in the Tamsel web app/);
+  await press('Home');
+  await screen.findByText('Profiles');
 });
