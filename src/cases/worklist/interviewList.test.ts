@@ -159,6 +159,8 @@ test('every submitted interview can be revised, and only a partial one leaves it
     [{ state: 'registered' }, []],
     [{ state: 'in_progress', my_draft_id: 'sent-draft-1' }, []],
     [{ state: 'paused' }, ['todo Start']],
+    // The next visit was planned since.
+    [{ state: 'scheduled', updated_at: '2026-03-03T08:00:00.000Z' }, ['todo Start']],
     // The next interview was begun on another device.
     [{ state: 'in_progress', my_draft_id: 'next' }, ['todo Start']],
   ];
@@ -166,7 +168,8 @@ test('every submitted interview can be revised, and only a partial one leaves it
     const detail = known(change);
     const { deceased, household_address, ...line } = detail;
     for (const sources of [{ cases: [detail] }, { onlineCases: [{ ...line, deceased_name: deceased.name }] }]) {
-      const items = build({ ...sources, submitted: [submitted({ death_id: 'death-1' })] });
+      const interview = submitted({ death_id: 'death-1', updated_at: '2026-03-02T08:00:00.000Z' });
+      const items = build({ ...sources, submitted: [interview] });
       expect(items.map(({ kind, action }) => `${kind} ${action?.label}`)).toEqual([...others, 'sent Revise']);
       expect(items.at(-1)).toMatchObject({ title: 'Radha Bai', unit: 'Lower ward' });
       expect(items.at(-1)?.lines).toHaveLength(change.code_now ? 1 : 0);

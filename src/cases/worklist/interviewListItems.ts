@@ -3,11 +3,12 @@
 import { revisionRefusalKey } from '../../kit/errorText';
 import { dateOnly, formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
+import { parseTime } from '../../lib/dates';
 import { isText } from '../../lib/guards';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { ErrorCode } from '../../server/errorCodes';
-import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { canFollowUpDeath, canStartDeathInterview } from '../../store/cases/deathActions';
 import { revisionName } from '../../store/drafts/prefill';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
@@ -300,12 +301,17 @@ export function buildInterviewItems(sources: InterviewSources): InterviewItem[] 
   /** The interview on the phone is shown instead. */
   const hasDraft = ({ death_id, unique_id, my_draft_id }: OnlineCase) =>
     deathIds.has(death_id) || uniqueIds.has(unique_id) || (Boolean(my_draft_id) && serverIds.has(my_draft_id ?? ''));
-  const submittedDeaths = new Set(submitted.map(({ death_id }) => death_id));
   const submittedIds = new Set(submitted.map(({ draft_id }) => draft_id));
+  const submittedAt = new Map<string | null, number>();
+  for (const { death_id, updated_at } of submitted) {
+    submittedAt.set(death_id, Math.max(parseTime(updated_at), submittedAt.get(death_id) ?? 0));
+  }
   /** A submitted interview is shown in the place of its case, unless it was a partial one: then there is more to do. */
-  const isDone = ({ death_id, state, my_draft_id }: OnlineCase) => {
+  const isDone = ({ death_id, state, my_draft_id, updated_at }: OnlineCase) => {
     const hasNext = Boolean(my_draft_id) && !submittedIds.has(my_draft_id ?? '');
-    return submittedDeaths.has(death_id) && state !== 'paused' && !hasNext;
+    // Since a partial interview the next visit was planned. An older state only hasn't heard of the interview yet.
+    const isFollowedUp = canFollowUpDeath(state) && parseTime(updated_at) > (submittedAt.get(death_id) ?? 0);
+    return submittedAt.has(death_id) && state !== 'paused' && !hasNext && !isFollowedUp;
   };
 
   return [
