@@ -51,6 +51,12 @@ async function openSettings(userId: string): Promise<void> {
   await screen.findByText('Text size');
 }
 
+/** Presses the last button of the phone's question. */
+async function confirm(): Promise<void> {
+  const question = shown.at(-1);
+  if (question?.kind === 'alert') await act(async () => question.buttons.at(-1)?.onPress?.());
+}
+
 const shows = (text: string) => screen.queryByText(text) !== null;
 
 test('whoever has not entered the PIN sees no phones of the account, and cannot ask for its deletion', async () => {
@@ -99,8 +105,7 @@ test('a phone is removed from the account after a question; without this one, th
   await openSettings(interviewer.userId);
   const remove = async (name: string) => {
     await userEvent.click(await screen.findByRole('button', { name }));
-    const question = shown.at(-1);
-    if (question?.kind === 'alert') await act(async () => question.buttons.at(-1)?.onPress?.());
+    await confirm();
   };
   await remove('Remove device: Lost phone');
   await waitFor(() => expect(shows('Lost phone')).toBe(false));
@@ -112,5 +117,21 @@ test('a phone is removed from the account after a question; without this one, th
     { name: 'Test phone', revoked: true },
   ]);
   cleanup();
+  await deleteInterviewerDb(interviewer.userId);
+});
+
+test('a question that the lock left open does nothing to the account any more', async () => {
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(interviewer.userId, PIN);
+  for (const name of ['Delete account', 'Remove this phone: This phone']) {
+    await openSettings(interviewer.userId);
+    await userEvent.click(await screen.findByRole('button', { name }));
+    await lockAll();
+    await confirm();
+    await screen.findByText(/^The app locked before this was finished/);
+    cleanup();
+    await unlockInterviewerDb(interviewer.userId, PIN);
+  }
+  expect(phone.sent.filter((request) => /^(POST|DELETE) .*(deletion-request|devices)/.test(request))).toEqual([]);
   await deleteInterviewerDb(interviewer.userId);
 });

@@ -3,8 +3,11 @@ import { useAppState } from '../app-state/appState';
 import { goHome } from '../app-state/goHome';
 import { useUnlocked } from '../app-state/useUnlocked';
 import { useShell } from '../kit/shellContext';
+import { useToast } from '../kit/toasts';
 import { type Action, useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
+import { type AlertButton, showAlert } from '../platform/dialogs';
+import { isUnlocked } from '../store/db/interviewerDb';
 
 /** What every section of the settings screen is given. */
 export interface SectionProps {
@@ -23,6 +26,7 @@ export function useSettings() {
   const app = useAppState();
   const shell = useShell();
   const router = useRouter();
+  const toast = useToast();
   const account = app.accounts.find(({ user_id }) => user_id === shell.userId);
   const unlocked = useUnlocked(account?.user_id ?? '');
   return {
@@ -38,6 +42,17 @@ export function useSettings() {
     open: (pathname: string) => router.push({ pathname, params: shell.userId ? { userId: shell.userId } : {} }),
     router,
     goHome: (path?: string) => goHome(router, path),
+    /** Asks before something is done to the account. A lock leaves the question open, for whoever picks the phone up. */
+    confirm(title: string, message: string, { onPress, ...button }: AlertButton): void {
+      const confirmed = () => {
+        if (account && isUnlocked(account.user_id)) onPress?.();
+        else toast.show({ kind: 'error', text: t('dataLocked') });
+      };
+      showAlert(title, message, [
+        { text: t('cancel'), style: 'cancel' },
+        { ...button, onPress: confirmed },
+      ]);
+    },
     /** Locking leads home: what follows it runs on a screen that is gone, and its failure shows as a toast. */
     async lock(): Promise<void> {
       if (!(await app.lockNow())) throw new Error('lock_failed');

@@ -4,7 +4,6 @@ import { platformLabel } from '../../kit/platformLabel';
 import { t } from '../../language/i18n';
 import { joined } from '../../lib/joined';
 import type { DeviceEntry } from '../../model/account';
-import { showAlert } from '../../platform/dialogs';
 import { RowsCard } from '../rows';
 import type { SectionProps } from '../useSettings';
 import { useDevices } from './useDevices';
@@ -18,11 +17,6 @@ interface DeviceRowProps {
 
 function DeviceRow({ device: { current, name, platform, app_version }, removing, disabled, onRemove }: DeviceRowProps) {
   const label = current ? t('deviceCurrent') : name || platformLabel(platform);
-  const confirm = () =>
-    showAlert(t('deviceDecommission'), t('deviceDecommissionConfirm'), [
-      { text: t('cancel'), style: 'cancel' },
-      { text: t('deviceDecommission'), style: 'destructive', onPress: onRemove },
-    ]);
   return (
     <ListRow
       label={label}
@@ -33,20 +27,26 @@ function DeviceRow({ device: { current, name, platform, app_version }, removing,
           accessibilityLabel={`${t(current ? 'deviceRemoveCurrent' : 'deviceDecommission')}: ${label}`}
           tone={current ? undefined : 'destructive'}
           disabled={disabled}
-          onPress={confirm}
+          onPress={onRemove}
         />
       }
     />
   );
 }
 
-export function DevicesSection({ settings: { app, shell, account } }: SectionProps) {
+export function DevicesSection({ settings: { app, shell, account, confirm } }: SectionProps) {
   const { devices, devicesBusy, deviceBusyId, devicesError, retryDevices, removeDevice } = useDevices({
     server: shell.server,
     account,
     lockNow: app.lockNow,
     reload: app.reload,
   });
+  const askRemoval = (device: DeviceEntry) =>
+    confirm(t('deviceDecommission'), t('deviceDecommissionConfirm'), {
+      text: t('deviceDecommission'),
+      style: 'destructive',
+      onPress: () => void removeDevice(device),
+    });
   const disabled = devicesBusy || deviceBusyId !== undefined;
   return (
     <>
@@ -59,7 +59,7 @@ export function DevicesSection({ settings: { app, shell, account } }: SectionPro
             device={device}
             removing={device.device_id === deviceBusyId}
             disabled={disabled}
-            onRemove={() => void removeDevice(device)}
+            onRemove={() => askRemoval(device)}
           />
         ))}
         <ListRow

@@ -4,7 +4,6 @@ import { errorText } from '../../kit/errorText';
 import { useToast } from '../../kit/toasts';
 import { t } from '../../language/i18n';
 import { ApiError } from '../../model/errors';
-import { type AlertButton, showAlert } from '../../platform/dialogs';
 import { ErrorCode } from '../../server/errorCodes';
 import { genericFailure, type SectionProps, useSectionAction } from '../useSettings';
 
@@ -19,12 +18,9 @@ function deleteErrorText(error: unknown): string {
   return t(isOutside ? 'deleteAccountRefusedOutside' : 'deleteAccountRefusedUnavailable');
 }
 
-const confirm = (messageKey: string, button: AlertButton) =>
-  showAlert(t('deleteAccount'), t(messageKey), [{ text: t('cancel'), style: 'cancel' }, button]);
-
 /** A demo account is deleted at once, with its password; staff can only ask their project for it. */
 export function useAccountDeletion(settings: SectionProps['settings']) {
-  const { app, account, lock, goHome } = settings;
+  const { app, account, confirm, lock, goHome } = settings;
   const action = useSectionAction(settings);
   const toast = useToast();
   /** Undefined while its field is hidden. */
@@ -52,14 +48,14 @@ export function useAccountDeletion(settings: SectionProps['settings']) {
     const userId = account.user_id;
     action.setMessage('');
     if (app.slot !== 'demo')
-      confirm('deleteAccountStaffConfirm', {
+      confirm(t('deleteAccount'), t('deleteAccountStaffConfirm'), {
         text: t('deleteAccountSend'),
         onPress: () => void requestDeletion(userId),
       });
     else if (password === undefined) setPassword('');
     else if (password === '') action.setMessage(t('deleteAccountWrongPassword'));
     else
-      confirm('deleteAccountDemoConfirm', {
+      confirm(t('deleteAccount'), t('deleteAccountDemoConfirm'), {
         text: t('deleteAccountDelete'),
         style: 'destructive',
         onPress: () => void deleteDemo(userId, password),
