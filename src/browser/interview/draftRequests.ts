@@ -1,5 +1,6 @@
 // What the draft store sends to the server. A write whose reply was lost may have been stored: when it then stands in the
-// way of the next one, that is no conflict.
+// way of the next one, that is no conflict. Nor is it when it stands in its own way: a browser whose connection breaks
+// may send the request again by itself.
 import { createChecks } from '../../lib/check';
 import { isCount, isFilledText } from '../../lib/guards';
 import type { LastChange } from '../../model/access';
@@ -64,22 +65,21 @@ export class DraftRequests {
   }
 
   async write(draftId: string, { body, whole, mayContinue }: DraftWrite): Promise<SavedDraft> {
+    this.unanswered.add(answersDigest(whole));
     try {
       const saved = writeReply(await this.request(draftId, 'PATCH', body), 'reply').draft;
       if (saved.draft_id !== draftId) throw malformedReply();
       this.unanswered.clear();
       return saved;
     } catch (error) {
-      if (!isRefusal(error)) this.unanswered.add(answersDigest(whole));
       const base = mayContinue && isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
-      if (!base) throw error;
+      if (!base || base === body.if_updated_at) throw error;
       return this.write(draftId, { body: { ...body, if_updated_at: base }, whole, mayContinue });
     }
   }
 
   /** The server's time, when the answers there are ones that this tab has sent. */
   private async timeOfOwnWrite(draftId: string, mayContinue: NonNullable<DraftWrite['mayContinue']>) {
-    if (this.unanswered.size === 0) return undefined;
     const { draft, envelope, last_change } = await this.read(draftId);
     const isOwn = this.unanswered.has(answersDigest((envelope.data ?? {}) as Answers));
     return isOwn && mayContinue(readLastChange(last_change)) ? draft.updated_at : undefined;

@@ -35,9 +35,12 @@ test.each(faultSeeds)('seed %i: every answer and file reaches the server', async
   let injecting = false;
   let losesReplies = false;
   let isSignedIn = true;
-  browser.onRequest = ({ method }) => {
+  browser.onRequest = async (request) => {
+    const { method } = request;
     const isLost = losesReplies && method === 'PATCH';
-    if (isLost) browser.server.misbehave({ method, path: '*', drop: random.pick(['after', 'before']) });
+    // When a connection breaks a browser may send the request again by itself.
+    if (isLost && random() < 0.3) await browser.server.fetch(request.clone());
+    else if (isLost) browser.server.misbehave({ method, path: '*', drop: random.pick(['after', 'before']) });
     else if (injecting && random() < 0.3) browser.server.misbehave({ method, path: '*', ...random.pick(FAULTS) });
   };
 

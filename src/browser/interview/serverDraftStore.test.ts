@@ -181,6 +181,18 @@ test.each([
   expect(onServer()).toEqual({ age: 63, cough: 'yes' });
 });
 
+test('a write that the browser sent again by itself, as it does when a connection breaks, is no conflict', async () => {
+  const { browser, open, onServer } = await start();
+  const { write } = await open();
+  browser.onRequest = (request) => {
+    browser.onRequest = undefined;
+    return browser.server.fetch(request.clone());
+  };
+  await write({ age: 61 });
+  await write({ age: 62 });
+  expect(onServer()).toEqual({ age: 62 });
+});
+
 test('answers are not sent under the sign-in of somebody else', async () => {
   const { browser, open, onServer, patches } = await start();
   const { store, write } = await open();
