@@ -78,6 +78,8 @@ async function main(): Promise<void> {
         colorScheme: 'light',
         locale: `${locale}-IN`,
       });
+      // tsx wraps the functions of a script that runs in the page in a call of this helper of its own.
+      await context.addInitScript('globalThis.__name = (wrapped) => wrapped');
       const page = await context.newPage();
       page.setDefaultTimeout(15_000);
       let last = 'its start';
