@@ -164,6 +164,14 @@ test('an interview that was begun elsewhere is refused only after a question', a
   await screen.findByRole('button', { name: 'Consent: agreed' });
 });
 
+test('a "no" that was a mistake is taken back, and the interview begins anew', async () => {
+  const draftId = await openForm(await begun({ Id10013: 'no' }));
+  await press('Change consent');
+  await press('Yes, consent granted');
+  await screen.findByRole('button', { name: 'Consent: agreed' });
+  expect(await answersOf(draftId)).toMatchObject({ Id10013: 'yes', Id10010: 'Asha Namuna' });
+});
+
 test('a photograph is looked at on the whole screen, and goes with an interview that is deleted', async () => {
   const draftId = await openForm(await begun({ Id10013: 'yes', Id10462: 'yes', Id10463: 'yes' }, 'Id10463'));
   const uri = `${cacheFolder()}DocumentPicker/1.jpg`;

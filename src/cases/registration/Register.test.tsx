@@ -1,7 +1,8 @@
-import { cleanup, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { shown } from '../../platform/dialogs.node';
 import { setSecureItem } from '../../platform/secureStore.node';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { setMeta } from '../../store/db/meta';
@@ -31,6 +32,8 @@ afterEach(async () => {
   phone.disconnect();
 });
 
+const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
+
 async function signIn(person: { userId: string; email: string }) {
   ({ userId } = person);
   await passwordEnrolAndSignIn(PROJECT_SERVER, person.email, password, 'Test phone', '0.3.31');
@@ -51,12 +54,19 @@ test('a death registered from the tab belongs where the home works, and the form
   cleanup();
   await openFromTab(training);
   await screen.findByText(/^Training mode/);
+
+  const name = screen.getByRole<HTMLInputElement>('textbox', { name: 'Name of the deceased' });
+  fireEvent.change(name, { target: { value: 'Radha Bai' } });
+  await press('Discard');
+  expect(name.value).toBe('Radha Bai');
+  const question = shown.at(-1);
+  if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
+  await waitFor(() => expect(name.value).toBe(''));
 });
 
 test('a refusal met by somebody who interviews nobody can be taken back, and is sent without a name', async () => {
   const db = await signIn(reporter);
   await openApp({ worklist: () => <p>Worklist</p>, register: Register }, `/register?userId=${userId}`);
-  const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
   await press('Respondent refuses');
   await press('Change consent');
   await press('Respondent refuses');
