@@ -65,6 +65,8 @@ export const localCase = (page: Page, status: 'Coded' | 'Not coded'): Locator =>
 
 /** Saves the chosen cause, which leads to the list of local cases. */
 export async function saveLocalCoding(page: Page): Promise<void> {
+  // It may come a moment after the choice, and moves the buttons below it: a script would press where they were.
+  await expect(page.getByTestId('va-definition-note')).toBeVisible();
   await press(page, /^Save (Step 1|cause of death)$/);
   await expect(localCase(page, 'Coded')).toBeVisible();
 }

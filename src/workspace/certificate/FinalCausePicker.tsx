@@ -5,7 +5,7 @@ import { Icon, icons } from '../../kit/icons';
 import { ClearButton } from '../certificate-form/controls';
 import { SearchBox } from '../certificate-form/SearchBox';
 import { AssociatedVaCodes } from '../reference/AssociatedVaCodes';
-import type { VaDefinitionSource } from '../reference/useVaDefinition';
+import { useVaDefinition, type VaDefinitionSource } from '../reference/useVaDefinition';
 import { type QuickChoice, withTitle } from './results';
 
 const CHOICE_NAMES: Record<string, string> = {
@@ -59,6 +59,7 @@ export function FinalCausePicker(props: FinalCausePickerProps) {
 }
 
 function QuickChoiceButton({
+  api,
   choice,
   value,
   choosing,
@@ -66,9 +67,11 @@ function QuickChoiceButton({
   onQuick,
   onDetails,
 }: FinalCausePickerProps & { choice: QuickChoice }) {
+  const [code = ''] = 'search' in choice ? [choice.search] : choice.codes;
+  // Asked for before the choice: arriving after it, the definition would push the save button away under the finger.
+  useVaDefinition(api, code);
   if ('search' in choice)
     return <Button variant="outline" label={choice.label} onPress={() => onOpen(choice.search)} style={sheet.choice} />;
-  const [code = ''] = choice.codes;
   if (value?.code === code)
     return <Muted>{`Your choice matches ${CHOICE_NAMES[choice.key] ?? 'this suggestion'}.`}</Muted>;
   return (

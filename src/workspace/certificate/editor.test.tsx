@@ -99,6 +99,13 @@ test('an edit withdraws the results and the cause, also results that are still o
   expect(coding.bodies('/process/').at(-1)).toMatchObject({ certificate: { MannerOfDeath: { MannerOfDeath: 0 } } });
 });
 
+test('the definition of a suggested cause is there before the choice, and moves no button after it', async () => {
+  await open(['CA40.Z']);
+  press('Process current certificate');
+  await screen.findByLabelText(/^Use DORIS result/);
+  await waitFor(() => expect(coding.bodies('/va-definitions/')).toHaveLength(1));
+});
+
 test('results take the focus, but not from a coder who has gone on to search', async () => {
   await open(['CA40.Z']);
   async function process(meanwhile = () => {}) {
