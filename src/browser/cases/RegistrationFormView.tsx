@@ -1,5 +1,5 @@
 /** The fields and buttons of the browser's registration page. */
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { IdentifierFields } from '../../cases/fields/identifierFields';
 import { NativeLocationCapture as LocationCapture } from '../../cases/fields/LocationCapture';
 import { PhoneNumbers } from '../../cases/fields/phoneFields';
@@ -13,6 +13,7 @@ import {
   TEXT_FIELDS,
 } from '../../cases/registration/registrationFields';
 import { RespondentConsentPanel, StationConsentPanel } from '../../interview/consent/consentPanels';
+import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { Field, Fields } from '../../kit/phone/Field';
 import { Button, ErrorText, FieldHint, FieldLabel } from '../../kit/phone/phoneControls';
 import { Card, Notice } from '../../kit/phone/phoneLists';
@@ -189,13 +190,27 @@ function BirthBlock(props: Props) {
 function ConsentCard(props: Props) {
   const { consent, form, setForm } = props.page;
   const { change, readOnly } = editingOf(props);
+  const [unconfirmed, setUnconfirmed] = useState<ConsentEnvelope>();
   const recordWebConsent = (decision: ConsentEnvelope) =>
     setForm((held) => ({
       ...(decision.decision === 'refused' ? { ...emptyForm(held.place), edited: held.edited } : held),
       decision,
     }));
+  /** A refusal removes what was entered, so a slip must not be enough. */
+  const decide = (decision: ConsentEnvelope) =>
+    decision.decision === 'refused' && form.dirty ? setUnconfirmed(decision) : recordWebConsent(decision);
   return (
     <Card>
+      {unconfirmed && (
+        <ConfirmDialog
+          destructive
+          title={t('queuedRefusalTitle')}
+          message={t('formRefusalMessage')}
+          confirmLabel={t('queuedRefusalAction')}
+          onConfirm={() => recordWebConsent(unconfirmed)}
+          onCancel={() => setUnconfirmed(undefined)}
+        />
+      )}
       {form.decision ? (
         <Row>
           <Note>{t('consentRecordedGranted')}</Note>
@@ -214,7 +229,7 @@ function ConsentCard(props: Props) {
           language={uiLocale()}
           clientDraftId={null}
           busy={props.saving.busy}
-          onDecision={recordWebConsent}
+          onDecision={decide}
         />
       )}
     </Card>

@@ -29,10 +29,15 @@ test('a death is registered in a unit of its project', async () => {
   expect([...deaths.values()]).toMatchObject([{ ...IN_CEDAR_BLOCK, fields: { deceased_name: 'Ramesh Misal' } }]);
 });
 
-test('a refusal can be taken back before it is saved, and is saved for its unit', async () => {
+test('a refusal asks before it empties the form, can be taken back, and is saved for its unit', async () => {
   const { deaths, refusals } = await openForm();
+  await fillRegistration('Ramesh Misal');
+  await press('Change decision');
   await press('Respondent refuses');
+  screen.getByDisplayValue('Ramesh Misal');
+  await press('Yes, record the refusal');
   await press('Change consent');
+  expect(screen.queryByDisplayValue('Ramesh Misal')).toBeNull();
   await press('Respondent refuses');
   await choose('65+');
   await press('Save refusal');

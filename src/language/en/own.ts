@@ -26,6 +26,7 @@ export const ownTexts = {
   queuedRefusalTitle: 'Record the refusal?',
   queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
   queuedRefusalAction: 'Yes, record the refusal',
+  formRefusalMessage: 'What you have entered in this form will be removed. This cannot be undone.',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
   registrationTooLate: 'The server already has this death and a finished interview of it, so this can no longer be sent. You can discard it.',
   registrationInterviewDiscard: 'Discard this registration and the interview that waits with it? Both will be deleted from this phone.',
