@@ -34,6 +34,7 @@ export function openBrowserApp(
   load(location);
   return {
     state,
+    misbehave: server.misbehave,
     /** The paths of all requests. */
     asked,
     /** Loads another page, or the same again. */

@@ -51,3 +51,26 @@ test('a confirmed refusal is taken back', async () => {
   load(location.pathname + location.search);
   await screen.findByText(/^Section 1 of/);
 });
+
+test('consent is refused on the notice only once the answers have left the server', async () => {
+  const { state, load, misbehave } = openBrowserApp(
+    `/interview?projectId=${tree.projectId}&siteId=${tree.siteId}&orgUnitId=H-NORTH-2`,
+    PRACTICE.severalProjects,
+    ({ projects }) => Object.assign(projects.get(tree.projectId) ?? {}, { web_intake_mode: 'both' }),
+  );
+  await screen.findByRole('button', { name: 'Respondent refuses' });
+  const [draft] = [...state.drafts.values()];
+  Object.assign(draft ?? {}, { answers_json: '{"Id10007":"Sunita Misal","Id10013":"yes"}' });
+  load(`/interview?draftId=${draft?.draft_id}`);
+  const refuse = async () => {
+    await press('Respondent refuses');
+    await press('Yes, delete the interview');
+  };
+  misbehave({ method: 'PATCH', path: '*', status: 503 });
+  await refuse();
+  await screen.findByText(/^The server is unavailable/);
+  expect(draft?.consent).toBeNull();
+  await refuse();
+  await screen.findByRole('button', { name: 'Save refusal' });
+  expect(draft).toMatchObject({ consent: { decision: 'refused' }, answers_json: '{"Id10013":"yes"}' });
+});

@@ -251,7 +251,6 @@ test('consent that is refused on the notice takes the answers from the server', 
   record.answers_json = JSON.stringify({ Id10013: 'yes', name: 'Ramesh', device: 'phone' });
   const { store } = await open();
   record.updated_at = new Date().toISOString();
-  store.enterRefusal();
   await store.emptyRefused();
   expect(onServer()).toEqual({ Id10013: 'yes' });
   store.setLocaleMetadata('hi', 3);

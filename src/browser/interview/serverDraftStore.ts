@@ -149,16 +149,18 @@ export class ServerDraftStore {
     });
   }
 
-  /** Once consent is refused on the notice: the answers leave the server too, unless it has removed them itself. */
+  /** Before a refusal of the consent notice is recorded. Nothing has changed when it fails. */
   async emptyRefused(): Promise<void> {
     if (!this.draftId) return;
     const { draft, envelope } = await this.requests.read(this.draftId);
     const answers = (envelope.data ?? {}) as Answers;
-    if (!holdsMoreThanRefusal(answers)) return;
-    const baseline = new SectionBaseline(this.options.sectionOf, answers);
-    baseline.dropRetained();
-    const sections = Object.fromEntries(baseline.beginWrite(refusalAnswers(answers)).sections);
-    await this.requests.request(this.draftId, 'PATCH', { sections, if_updated_at: draft.updated_at });
+    if (holdsMoreThanRefusal(answers)) {
+      const baseline = new SectionBaseline(this.options.sectionOf, answers);
+      baseline.dropRetained();
+      const sections = Object.fromEntries(baseline.beginWrite(refusalAnswers(answers)).sections);
+      await this.requests.request(this.draftId, 'PATCH', { sections, if_updated_at: draft.updated_at });
+    }
+    this.enterRefusal();
   }
 
   /** Nothing while the interview goes on. */

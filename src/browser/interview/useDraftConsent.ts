@@ -87,12 +87,10 @@ export function useDraftConsent(
 
   const recordConsent = (record: ConsentEnvelope) =>
     saving.attempt(async (isCurrent) => {
+      // First: once the interview counts as refused, nobody comes back for its answers.
+      if (record.decision === 'refused') await server?.emptyRefused();
       const next = consentStatus(await postDraftConsent(drafts, draftId, record, csrf), 'reply');
-      if (next.decision === 'refused') {
-        enterRefusal();
-        // The refusal stands without it, and what is submitted holds no other answer.
-        await server?.emptyRefused().catch(() => {});
-      }
+      if (next.decision === 'refused') enterRefusal();
       if (next.decision === 'granted' && consentRefused) await server?.resumeAfterConsentGrant();
       // The panel stays until the page has reloaded; a form in between would take answers that go nowhere.
       if (next.decision === 'granted') return isCurrent() && saving.reloadPage();
