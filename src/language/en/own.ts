@@ -6,7 +6,7 @@ import type { Texts } from './types';
  */
 export const ownTexts = {
   dataLocked: 'The app locked before this was finished. Nothing was changed. Unlock it and try again.',
-  dataBackupCheck: 'This app cannot see whether the file arrived. Check that it is where you meant to save it.',
+  dataBackupCheck: 'Check that it arrived: this app cannot see that.',
   dataBackupLeavesOut: 'Contact attempts, planned visits, revisions and a registration that is not saved yet are left out: sync before you change phones.',
   dataRestoreOlderTitle: 'Take the newer records?',
   dataRestoreOlder: "{count} records in the backup are newer than on this phone. Taking them replaces this phone's version.",
