@@ -4,7 +4,7 @@ import { ApiError } from '../model/errors';
 import { deleteSecureItem } from '../platform/secureStore';
 import { ErrorCode } from '../server/errorCodes';
 import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/db/grants';
-import { unsentWorkCount } from '../store/db/interviewerDb';
+import { copiesForCodingCount, unsentWorkCount } from '../store/db/interviewerDb';
 import {
   accountServerChanged,
   forgetDevice,
@@ -123,13 +123,19 @@ async function reportDeletion(userId: string, count: number | null, lossConfirme
   await updateQueuedDeletions((queue) => [...queue.filter((other) => !sameProfile(report, other)), report]);
 }
 
+/** What goes with the profile; nothing, rather than none, while its store is locked. */
+export async function countDeletionLosses(userId: string): Promise<{ unsent: number; codings: number } | undefined> {
+  const [all, codings] = await Promise.all([unsentWorkCount(userId), copiesForCodingCount(userId)]);
+  return all === undefined || codings === undefined ? undefined : { unsent: all - codings, codings };
+}
+
 /** Deletes the profile and all it holds from this phone, when nothing unsent would be lost unknowingly. */
 export async function deleteProfile(
   userId: string,
   unsentCount: number | null | undefined,
   lossConfirmed: boolean,
 ): Promise<void> {
-  const stored = await unsentWorkCount(userId);
+  const stored = (await countDeletionLosses(userId))?.unsent;
   if (stored === undefined && !hasProfileDeleteGrant(userId)) throw new ProfileDeleteRefusedError('not_verified');
   const count = stored ?? unsentCount ?? null;
   if (count !== null && count > 0) throw new ProfileDeleteRefusedError('unsent_work');

@@ -15,11 +15,17 @@ import {
   deleteInterviewerDb,
   hasInterviewerStore,
   lockAll,
+  openInterviewerDb,
 } from '../store/db/interviewerDb';
+import { setMeta } from '../store/db/meta';
+import { META } from '../store/db/metaKeys';
 import { FREE_PIN_ATTEMPTS, failedAttempts, recordFailedAttempt, storeHash } from '../store/db/storeKeys';
 import { biometricEnabled } from '../store/db/unlockAids';
+import { markCompleted } from '../store/drafts/draftLifecycle';
+import { createDraftStore } from '../store/drafts/drafts';
 import { openApp } from '../testing/testApp';
 import { connectTestPhone } from '../testing/testPhone';
+import { testDraft } from '../testing/testStore';
 import { Enrol } from './enrol/Enrol';
 import { Home } from './Home';
 import { PinSetup } from './pin/PinSetup';
@@ -156,6 +162,10 @@ test('a PIN that no server can reset: everything goes, but only after the typed 
 
 test('turning back from the deletion of a profile keeps it and locks it', async () => {
   await standaloneAccount();
+  const db = await openInterviewerDb(USER);
+  await createDraftStore(db, { projectId: 'p', siteId: 's' }).save(testDraft('sent', {}));
+  await markCompleted(db, 'sent', { valid: true, issues: [] });
+  await setMeta(db, `${META.codingLeft}sent`, 'the hash of what was sent');
   await lockAll();
   await openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${USER}`);
   await press('Delete profile');
@@ -164,6 +174,7 @@ test('turning back from the deletion of a profile keeps it and locks it', async 
   await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
   await press('Unlock');
   await screen.findByText(/Nothing is waiting to be sent/);
+  screen.getByText(/^Certificates, notes and grades that were not sent .* are deleted too/);
   expect(anyUnlocked()).toBe(true);
   await press('Cancel');
   await screen.findByText('Profiles');

@@ -76,6 +76,14 @@ const LACKS_CODING = `EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}
     AND lower(c.answers_sha256) = json_extract(meta.value, '$') AND c.updated_at IS NOT (
       SELECT json_extract(r.value, '$') FROM meta r WHERE r.key = '${META.codingRefused}' || drafts.id)))`;
 
+/** Sent interviews that stayed for coding work that somebody has to finish or give up. */
+export async function countCopiesForCoding(db: StoreHandle): Promise<number> {
+  const found = await db.getFirstAsync<{ n: number }>(
+    `SELECT COUNT(*) AS n FROM drafts WHERE completed = 1 AND upload_issue IS NULL AND ${LACKS_CODING}`,
+  );
+  return found?.n ?? 0;
+}
+
 function interviewItem(row: InterviewRow, waitsInVain: (clientDeathId: string) => boolean): Found {
   const needsRegistration = Boolean(row.client_death_id) && !row.death_id;
   const sendable = !row.upload_issue && isUploadableVerdict(row.valid === 1, row.outcome);

@@ -30,6 +30,7 @@ export function ConfirmDeletion({ name, unsent, state }: ConfirmDeletionProps) {
       ) : (
         <>
           <Text style={styles.text}>{t(unsent === null ? 'profileDeleteBodyUnknown' : 'profileDeleteBody')}</Text>
+          {unsent !== null && state.losesCoding && <Notice tone="warning">{t('profileDeleteCoding')}</Notice>}
           {unsent === null && (
             <TypedWord word={word} value={typed} onChange={setTyped} testID="profile-delete-confirm-input" />
           )}

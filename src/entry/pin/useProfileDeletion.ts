@@ -1,12 +1,12 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { deleteProfile } from '../../accounts/profileDeletion';
+import { countDeletionLosses, deleteProfile } from '../../accounts/profileDeletion';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
 import type { Action } from '../../kit/useAction';
 import { useBackWithin } from '../../kit/useBackWithin';
 import { clearProfileDeleteGrant } from '../../store/db/grants';
-import { hasInterviewerStore, unsentWorkCount } from '../../store/db/interviewerDb';
+import { hasInterviewerStore } from '../../store/db/interviewerDb';
 import { genericFailure } from './genericFailure';
 import { deletionErrorText } from './unlockRules';
 
@@ -22,6 +22,7 @@ export function useProfileDeletion(userId: string, asked: boolean, entry: Action
   const { reload, lockNow } = useAppState();
   const router = useRouter();
   const [deletion, setDeletion] = useState<DeletionStage>(asked ? 'auth' : 'none');
+  const [losesCoding, setLosesCoding] = useState(false);
   const deleting = deletion !== 'none';
 
   function closeDeletion(): void {
@@ -38,12 +39,17 @@ export function useProfileDeletion(userId: string, asked: boolean, entry: Action
   return {
     deletion,
     deleting,
+    losesCoding,
     startDeletion() {
       setMessage('');
       setDeletion('auth');
     },
     /** The user has proved to be the owner. */
-    countUnsent: async () => setDeletion((await unsentWorkCount(userId)) ?? null),
+    countUnsent: async () => {
+      const losses = await countDeletionLosses(userId);
+      setLosesCoding(losses !== undefined && losses.codings > 0);
+      setDeletion(losses?.unsent ?? null);
+    },
     closeDeletion,
     confirmDeletion: (unsent: number | null) =>
       void run(async () => {

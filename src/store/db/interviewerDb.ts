@@ -7,7 +7,7 @@ import { databaseExists, deleteDatabase, openDatabase } from '../../platform/dat
 import { countUnsentWork, countUnsentWorkByKind, type UnsentWorkCounts } from '../drafts/draftLists';
 import { wipeMediaCache } from '../media/mediaFiles';
 import { sweepExportLeftovers } from '../media/sharedFiles';
-import { summariseWork } from '../unsentWork';
+import { countCopiesForCoding, summariseWork } from '../unsentWork';
 import { assertAccountStoreModeSafe } from './accountSlots';
 import { guardHandle } from './dbTransaction';
 import { clearPinResetGrant, clearProfileDeleteGrant, hasPinResetGrant, takePinResetGrant } from './grants';
@@ -273,4 +273,6 @@ export const unsentWorkCount: (userId: string) => Promise<number | undefined> = 
 export const unsentWorkKinds: (userId: string) => Promise<UnsentWorkCounts | undefined> = withOpenStore((db) =>
   countUnsentWorkByKind(db),
 );
+export const copiesForCodingCount: (userId: string) => Promise<number | undefined> =
+  withOpenStore(countCopiesForCoding);
 export const unsentWork: (userId: string) => Promise<UnsentWorkSummary | undefined> = withOpenStore(summariseWork);

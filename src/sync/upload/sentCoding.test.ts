@@ -8,7 +8,7 @@ import { deleteUnsentDraft, reopenCompletedDraft } from '../../store/drafts/draf
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { acquireLocalCodingEditor } from '../../store/drafts/localCodingLeases';
 import { type OfflineCodingRecord, saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
-import { summariseWork } from '../../store/unsentWork';
+import { countCopiesForCoding, summariseWork } from '../../store/unsentWork';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { testCoding } from '../../testing/testStore';
 import { queueInterview } from '../../testing/testWork';
@@ -139,8 +139,10 @@ test('a sent interview counts neither as ready nor as never sent', async () => {
   await upload();
   const work = await summariseWork(phone.db);
   expect([work.unsent, work.items]).toMatchObject([0, [{ state: 'attention', error: 'coding_not_sent' }]]);
+  expect(await countCopiesForCoding(phone.db)).toBe(1);
   await saveOfflineCoding(phone.db, coding(id));
   expect(await summariseWork(phone.db)).toMatchObject({ unsent: 1, attention: 0 });
+  expect(await countCopiesForCoding(phone.db)).toBe(0);
   await reopenCompletedDraft(phone.db, phone.userId, id);
   expect(await deleteUnsentDraft(phone.db, id)).toBe(false);
 });
