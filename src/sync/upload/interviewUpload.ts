@@ -178,7 +178,7 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
   };
   try {
     const sent = await submit(run, parts, coding);
-    await acknowledge(run, parts, sent);
+    await acknowledge(run, parts, coding, sent);
     await finish(run, parts, coding, sent);
   } catch (error) {
     await holdBack(run, parts, coding, error);
@@ -241,10 +241,9 @@ async function submit(run: UploadRun, parts: SubmissionParts, { stamp, body, sta
       if (!options.standalone && sent.codingHash && isOneOf(CODING_REFUSALS, error)) {
         const { codingHash: codingSha256 } = sent;
         warnRefused('offline coding refused', `draft=${draft.id}`, error, '; interview sent without it');
-        await setMeta(db, codingRefusedKey(draft.id), stamp?.updated_at);
         const code = error.code ?? 'offline_coding_invalid';
         await recordCodingOutcome(db, { draftId: draft.id, status: 'refused', code, codingSha256 });
-        Object.assign(sent, { coding: null, codingHash: null, stale: false });
+        await leaveCoding(run, draft.id, stamp, sent);
       } else if (!rehashed && isRefusal(error, 422, ErrorCode.ANSWERS_HASH_INVALID)) {
         rehashed = true;
         sent.answersHash = await sha256Hex(answers.answersJson);
@@ -255,7 +254,18 @@ async function submit(run: UploadRun, parts: SubmissionParts, { stamp, body, sta
   }
 }
 
-async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sent): Promise<void> {
+/** The interview goes on as if it had no such coding, which stays here and isn't sent again. */
+async function leaveCoding({ db }: UploadRun, draftId: string, stamp: ChosenCoding['stamp'], sent: Sent) {
+  await setMeta(db, codingRefusedKey(draftId), stamp?.updated_at);
+  Object.assign(sent, { coding: null, codingHash: null, stale: false });
+}
+
+async function acknowledge(
+  run: UploadRun,
+  { draft }: SubmissionParts,
+  { stamp }: ChosenCoding,
+  sent: Sent,
+): Promise<void> {
   const { db, options, result } = run;
   const ack: SubmissionAck = checkSubmissionAck(sent.reply, { ...sent, deathId: draft.death_id });
   const { uniqueId, kept, locked, superseded } = ack;
@@ -267,6 +277,10 @@ async function acknowledge(run: UploadRun, { draft }: SubmissionParts, sent: Sen
     await recordCodingOutcome(db, outcome);
     await invalidateCodingHistory(db).catch(() => {}); // only a cache
     result.codingOutcomes.push(outcome);
+    // One of older answers would be right again if those came back.
+    if (outcome.status === 'refused' && !sent.stale && !options.standalone) {
+      await leaveCoding(run, draft.id, stamp, sent);
+    }
   }
   if (!uniqueId) return;
   // A revision begins with the server's copy, which knows the case's reference but not the phone's id of the interview.

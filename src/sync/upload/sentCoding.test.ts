@@ -102,6 +102,16 @@ test('a refused coding lets the interview go, and the next coding is sent after 
   expect([phone.server.state.interviews.size, await codingNotices(phone.db)]).toEqual([1, []]);
 });
 
+test('a coding that the server refuses as it takes the interview stays until it is given up', async () => {
+  const id = await queueInterview(phone.db, ANSWERS);
+  await saveOfflineCoding(phone.db, coding(id));
+  const project = phone.server.state.projects.get(PRACTICE.projects.flat.projectId);
+  if (project) project.self_coding = null;
+  expect([(await upload()).codings, await told()]).toEqual([['coding_mode_mismatch'], ['coding_mode_mismatch']]);
+  expect([(await upload()).sent, await countDrafts(phone.db)]).toEqual([0, 1]);
+  expect([await draftsAfterGivingUp(id), phone.server.state.interviews.size]).toEqual([0, 1]);
+});
+
 test('a coding of older answers is sent, and the interview waits for a new one', async () => {
   const id = await queueInterview(phone.db, { ...ANSWERS, Id10017: 'Corrected' });
   await saveOfflineCoding(phone.db, coding(id));
