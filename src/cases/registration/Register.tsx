@@ -1,8 +1,8 @@
 /** Registers a death, and corrects a registration. */
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
-import { useMemo, useState } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { type RefObject, useMemo, useState } from 'react';
+import { type ScrollViewInstance, StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { useAccount } from '../../app-state/useAccount';
 import { useStableAccount } from '../../app-state/useStableAccount';
@@ -71,7 +71,7 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
   const title = t('registerDeath');
   const openingNotice = opening !== '' && <Notice tone="error">{opening}</Notice>;
 
-  if (isRefused) return <RefusalScreen form={form} />;
+  if (isRefused) return <RefusalScreen form={form} scroll={scroll} />;
   if (!ready) {
     return (
       <Screen title={title} scrollRef={scroll}>
@@ -187,7 +187,7 @@ function AgeQuestion({ form }: FormProps) {
 }
 
 /** The respondent refused where no interview can take it down: the registration itself tells the server. */
-function RefusalScreen({ form }: FormProps) {
+function RefusalScreen({ form, scroll }: FormProps & { scroll: RefObject<ScrollViewInstance | null> }) {
   const { uiLocale } = useAppState();
   const [refusalId] = useState(randomUUID);
   const { session, actions } = form;
@@ -199,7 +199,7 @@ function RefusalScreen({ form }: FormProps) {
   const missing = usePiece(form, (state) => (state.target ? undefined : placeToChoose(state)));
   const [isTried, setTried] = useState(false);
   return (
-    <Screen title={t('registerDeath')}>
+    <Screen title={t('registerDeath')} scrollRef={scroll}>
       {needsPlace && (
         <Card>
           <SiteEntry form={form} />

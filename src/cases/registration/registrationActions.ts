@@ -119,6 +119,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
 
   const saveRefusal = (refusalId: string) => {
     const { db, target, projectId, consent, refusal } = view();
+    if (!target) host.showMessage(); // The screen says that it is missing.
     if (!db || !target || !projectId || !consent) return Promise.resolve();
     const { siteId, orgUnitId } = target;
     return whileSaving(async () => {
