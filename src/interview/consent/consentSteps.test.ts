@@ -6,7 +6,7 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { resetSecureStore } from '../../platform/secureStore.node';
 import { INTAKE_API } from '../../server/api';
 import { listCases } from '../../store/cases/cases';
-import { getConsentConfig, saveRegistrationConsent } from '../../store/consent/consentStore';
+import { getConsentConfig, saveDraftConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
 import { buildSortedPurposeChoices } from '../../store/consent/noticeDigest';
 import { getStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
@@ -182,6 +182,23 @@ describe('with a server', () => {
     await expect(sending, 'a refusal given elsewhere meanwhile stands').rejects.toMatchObject({
       code: 'refusal_stale',
     });
+  });
+
+  test('consent that was given here is asked for anew once a refusal elsewhere has emptied the interview', async () => {
+    await queueDeath(phone.db);
+    await uploadQueuedWork(phone.userId, phone.db);
+    const [registered] = await listCases(phone.db);
+    const death = { deathId: registered?.death_id };
+    const { draftId, interview } = await open(death);
+    await saveDraftConsent(phone.db, draftId, await askConsent(phone.userId, phone.db, 'granted', draftId));
+    await answerInterview(interview, draftId, { Id10013: 'yes', Id10017: 'Kamala' });
+    await open(death, draftId);
+    const [held] = [...phone.server.state.drafts.values()].slice(-1);
+    const emptied = { answers_json: JSON.stringify({ Id10013: 'yes' }), updated_at: '2099-01-01T00:00:00Z' };
+    if (held) Object.assign(held, emptied);
+    const { state } = await checkConsent(phone.userId, (await open(death, draftId)).interview, draftId);
+    expect(state).toMatchObject({ kind: 'ask', hasBegun: false });
+    expect(await readStoredAnswers(phone.db, draftId)).toEqual({ Id10013: 'yes' });
   });
 });
 

@@ -99,7 +99,10 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
   const decided = found?.record.envelope.decision;
   if (isRefused(answers ?? {}, decided)) await clearRefusedDraft(db, draftId);
   const note = await sendRefusal(db, draftId);
-  const mustAskAgain = found !== undefined && !found.own && (await inheritedConsentRefused(db, draftId));
+  // Consent given here is followed by answers. If the server's copy has none any more, it was refused elsewhere since.
+  const wasRefusedElsewhere = found?.own && decided === 'granted' && Boolean(row?.server_draft_id) && isEmpty(answers);
+  const mustAskAgain =
+    wasRefusedElsewhere || (found !== undefined && !found.own && (await inheritedConsentRefused(db, draftId)));
 
   const config = await consentConfigOf(interview);
   const findings = {
