@@ -28,6 +28,12 @@ export const LoadFailure = ({ text, loading, onRetry }: LoadFailureProps) => (
   </>
 );
 
+/** Nothing may be entered between a saved Step 1 and the next step, whose arrival would wipe it. */
+export function useAwaitsNextStep(saved: boolean): boolean {
+  const { failed, loading } = useContext(CaseLoadingContext) ?? {};
+  return saved && (failed === true || loading === true);
+}
+
 /** Stands beside the button that saved Step 1: the failure itself is told at the top of a long page. */
 export function NextStepFailure({ children }: { children?: ReactNode }) {
   const { failed, loading, retry } = useContext(CaseLoadingContext) ?? {};

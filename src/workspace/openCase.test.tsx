@@ -177,6 +177,8 @@ test('a saved Step 1 whose next step could not be loaded says so, and leads on',
   press('Save Assessment');
   await screen.findByText(LOST_STEP);
   expect(control('Save Assessment').hasAttribute('disabled')).toBe(true);
+  // Whatever was entered now would go when the next step comes.
+  expect(control('Antecedent Cause of Death').closest('[inert]')).not.toBeNull();
   fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
   await screen.findByText('Cause of Death Ascertainment - Step 2');
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
@@ -192,6 +194,8 @@ test('so does the certificate', async () => {
   coding.failNext('/workspace', new NetworkError());
   press('Save Step 1');
   await screen.findByText(LOST_STEP);
+  expect(control('Part I line 1 interval').closest('[inert]')).not.toBeNull();
+  expect(control('Process current certificate').hasAttribute('disabled')).toBe(true);
   fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
   await screen.findByText('Saved Step 1 choice: CA40.Z');
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);

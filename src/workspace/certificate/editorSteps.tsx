@@ -10,7 +10,7 @@ import { t } from '../../language/i18n';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { CertificateForm } from '../certificate-form/CertificateForm';
 import { DRAFT_RESTORED } from '../keptEntries';
-import { NextStepFailure } from '../LoadFailure';
+import { NextStepFailure, useAwaitsNextStep } from '../LoadFailure';
 import { Lockable } from '../Lockable';
 import { SmartVaReference } from '../reference/SmartVaReference';
 import type { DorisPanelProps, Editor } from './editor';
@@ -32,10 +32,16 @@ export interface StepProps extends DorisPanelProps {
 export const causeLabel = ({ direct, workspace }: DorisPanelProps, final: string): string =>
   direct ? t('dorisDirectConfirmCause') : workspace.step === 'initial' ? 'Confirm Step 1 underlying cause' : final;
 
+function useLocked(state: EditorState): boolean {
+  const awaitsNextStep = useAwaitsNextStep(state.saved);
+  return isLocked(state) || awaitsNextStep;
+}
+
 export function CertificateStep(props: StepProps) {
   const { workspace, identity, api, demo, direct, offline, doris, editor, state } = props;
   const { processing, selectedCause, busy } = state;
   const { phone } = useUi();
+  const locked = useLocked(state);
   const [resetting, setResetting] = useState(false);
   const source = { api, vaSid: identity.vaSid };
   const first = workspace.step === 'initial';
@@ -52,7 +58,7 @@ export function CertificateStep(props: StepProps) {
       </View>
       {doris.saved_processing && <ProcessingSummary processing={doris.saved_processing} {...source} />}
       <View onFocus={onFormFocus}>
-        <Lockable key={state.resets} locked={isLocked(state)} spacing={gap.md}>
+        <Lockable key={state.resets} locked={locked} spacing={gap.md}>
           <CertificateForm
             certificate={state.certificate}
             doris={doris}
@@ -82,14 +88,14 @@ export function CertificateStep(props: StepProps) {
         <Button
           variant="outline"
           label={demo ? t('dorisDemoReset') : 'Reset DORIS from interview'}
-          disabled={busy !== null}
+          disabled={busy !== null || locked}
           onPress={() => setResetting(true)}
           style={!phone && sheet.apart}
         />
         <Button
           variant={processing ? 'secondary' : 'default'}
           label="Process current certificate"
-          disabled={busy !== null}
+          disabled={busy !== null || locked}
           loading={busy === 'process'}
           onPress={() => {
             putKeyboardAway();
@@ -195,7 +201,7 @@ function CauseChoice(props: StepProps & { quick: QuickChoice[] }) {
   const card = useRevealedFailure(state);
   return (
     <View ref={card} collapsable={false}>
-      <Lockable locked={isLocked(state)}>
+      <Lockable locked={useLocked(state)}>
         <FinalCausePicker
           api={api}
           label={causeLabel(props, 'Choose and confirm the final underlying cause')}

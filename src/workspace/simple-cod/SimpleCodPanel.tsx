@@ -7,7 +7,7 @@ import { useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { DRAFT_RESTORED, useKeptState, useNotCodeableReason } from '../keptEntries';
-import { NextStepFailure } from '../LoadFailure';
+import { NextStepFailure, useAwaitsNextStep } from '../LoadFailure';
 import { Lockable } from '../Lockable';
 import { SelectedIcdCodesModal, VaDefinitionsModal } from '../reference/referenceWindows';
 import { ConditionPicker } from './ConditionPicker';
@@ -31,6 +31,7 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
   const { workspace, identity, api, smartva } = props;
   const styles = useUiStyles();
   const cod = useSimpleCod(props);
+  const awaitsNextStep = useAwaitsNextStep(cod.taken);
   const { value: reporting, change: changeReporting } = useKeptState('reporting', false);
   const { reason, other, ...reported } = useNotCodeableReason();
   const [reference, setReference] = useState<'causes' | 'definitions'>();
@@ -94,7 +95,7 @@ export function SimpleCodPanel(props: SimpleCodPanelProps) {
       {kind !== 'maskedFinal' && smartva}
       <View key={cod.source} testID="simple-cod-panel" style={[styles.card, { gap: spacing.md }]}>
         {cod.restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
-        <Lockable locked={cod.busy} spacing={spacing.md}>
+        <Lockable locked={cod.busy || awaitsNextStep} spacing={spacing.md}>
           {kind === 'step1' && <Step1 {...step} />}
           {kind === 'unmaskedFinal' && <UnmaskedFinal {...step} />}
           {kind === 'maskedFinal' && (
