@@ -23,7 +23,9 @@ export function profileError(failure: unknown): string {
 /** The profile is the phone's, so the PIN of any account on it will do. */
 export function OfflineProfileScreen() {
   const { accounts } = useAppState();
-  const account = useAccount(routeParam(useLocalSearchParams(), 'userId'));
+  const opened = useAccount(routeParam(useLocalSearchParams(), 'userId'));
+  // The phone's own settings name no account. With several, the profiles at home are the choice.
+  const account = opened ?? (accounts.length === 1 ? accounts[0] : undefined);
   if (!isOrvoPhone()) return <RedirectHome />;
   if (accounts.some(({ user_id }) => isUnlocked(user_id))) return <Profile />;
   if (!account) return <RedirectHome />;

@@ -74,10 +74,12 @@ test('without the PIN nobody gets to the profile, neither directly nor by settin
   const pinAsked = () => screen.findByText((text) => text.startsWith('/unlock ') && text.includes(userId));
   await openApp(pages, '/standalone-setup');
   await pinAsked();
-  act(() => router.replace('/offline-profile'));
-  await screen.findByText(/^\/ /);
-  act(() => router.replace(`/offline-profile?userId=${userId}`));
-  await pinAsked();
+  for (const params of ['', `?userId=${userId}`]) {
+    act(() => router.replace('/'));
+    await screen.findByText(/^\/ /);
+    act(() => router.replace(`/offline-profile${params}`));
+    await pinAsked();
+  }
 });
 
 test('a double tap begins one interview, and the next can begin as soon as that is left', async () => {
