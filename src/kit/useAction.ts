@@ -48,5 +48,14 @@ export function useAction() {
       }
     });
 
-  return { busy, message, setMessage, isRunning: () => running.current, run, attempt, report };
+  return {
+    busy,
+    message,
+    setMessage,
+    isRunning: () => running.current,
+    isShown: () => shown.current,
+    run,
+    attempt,
+    report,
+  };
 }

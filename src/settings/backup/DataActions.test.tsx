@@ -1,4 +1,5 @@
 import { act, fireEvent, screen } from '@testing-library/react';
+import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { useUnlocked } from '../../app-state/useUnlocked';
 import { shown } from '../../platform/dialogs.node';
@@ -21,6 +22,15 @@ const PASSPHRASE = 'two rivers and a hill';
 
 const WhileUnlocked = (props: DataActionsProps) => (useUnlocked(props.userId) ? <DataActions {...props} /> : null);
 
+/** The file picker is open until the returned function is called. */
+function nextDocument() {
+  let pick = (_file: PickedDocument) => {};
+  documents.next = new Promise((resolve) => {
+    pick = resolve;
+  });
+  return (file: PickedDocument) => pick(file);
+}
+
 test('a restore says so when the phone locked while the file was being looked for', async () => {
   const { db, userId, end } = await signInAmongCases(PRACTICE.interviewer);
   onTestFinished(() => {
@@ -30,10 +40,7 @@ test('a restore says so when the phone locked while the file was being looked fo
   const app = await openApp({ index: () => <WhileUnlocked {...{ db, userId }} /> }, '/');
   fireEvent.click(await screen.findByText('Restore from a backup'));
   const uri = await writeBackup(db, userId, PASSPHRASE, new Date());
-  let pick = (_file: PickedDocument) => {};
-  documents.next = new Promise((resolve) => {
-    pick = resolve;
-  });
+  const pick = nextDocument();
   fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: PASSPHRASE } });
   fireEvent.click(screen.getByText('Choose the backup file'));
 
@@ -43,7 +50,10 @@ test('a restore says so when the phone locked while the file was being looked fo
   expect(await fileExists(uri)).toBe(false);
 });
 
-test('whoever keeps the newer interviews of the phone still gets the rest of the backup', async () => {
+test.each([
+  { who: 'keeps the newer interviews of the phone', hasLeft: false },
+  { who: 'has left the settings, and cannot be asked about newer interviews,', hasLeft: true },
+])('whoever $who still gets the rest of the backup', async ({ hasLeft }) => {
   const userId = `${STANDALONE_ID_PREFIX}asha`;
   onTestFinished(async () => {
     documents.next = null;
@@ -54,7 +64,7 @@ test('whoever keeps the newer interviews of the phone still gets the rest of the
   await setSecureItem('accounts', JSON.stringify([{ user_id: userId, name: 'Asha', standalone: true }]));
   await createInterviewerDb(userId, '246810');
   const db = await openInterviewerDb(userId);
-  await openApp({ index: () => <WhileUnlocked {...{ db, userId }} /> }, '/');
+  await openApp({ index: () => <WhileUnlocked {...{ db, userId }} />, home: () => null }, '/');
   fireEvent.click(await screen.findByText('Restore from a backup'));
   const save = (id: string, name: string, day: string) =>
     createDraftStore(db, { projectId: standaloneProjectId(userId), siteId: 'S' }).save(
@@ -66,13 +76,18 @@ test('whoever keeps the newer interviews of the phone still gets the rest of the
   await save('both', 'Kamala Bai', '2');
   await deleteDraft(db, 'lost');
 
-  documents.next = Promise.resolve({ uri, name: 'backup' });
+  const pick = nextDocument();
   fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: PASSPHRASE } });
   fireEvent.click(screen.getByText('Choose the backup file'));
-  await screen.findByText(/^1 records on this phone are newer/);
-  fireEvent.click(screen.getByText("Keep this phone's"));
+  if (hasLeft) act(() => router.replace('/home'));
+  pick({ uri, name: 'backup' });
+  if (!hasLeft) {
+    await screen.findByText(/^1 records on this phone are newer/);
+    fireEvent.click(screen.getByText("Keep this phone's"));
+  }
   await screen.findByText('1 records restored, 1 already here and kept.');
   expect((await listDraftsNamed(db)).map(({ deceased_name }) => deceased_name)).toEqual(['Kamala Bai', 'Ravi']);
+  if (hasLeft) return;
 
   fireEvent.click(screen.getByText('Export my records'));
   fireEvent.click(screen.getByText('Export as JSON'));

@@ -30,10 +30,9 @@ interface Outcome {
 
 /** The picked file waits while the user is asked. */
 interface RestoreQuestion {
-  fileUri: string;
   about: keyof RestoreAnswers;
   count: number;
-  answers: RestoreAnswers;
+  goOn(isReplacing: boolean): Promise<string>;
 }
 
 const FAILURE_KEYS: Partial<Record<BackupErrorCode, string>> = {
@@ -47,7 +46,7 @@ const failureText = (error: unknown): string =>
   error instanceof BackupError ? t(FAILURE_KEYS[error.code] ?? 'dataRestoreBad') : errorText(error);
 
 export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
-  const { busy, run: runAction, report } = useAction();
+  const { busy, run: runAction, report, isShown } = useAction();
   const toast = useToast();
   const [open, setOpen] = useState<DataAction>();
   const [omitIdentifiers, setOmitIdentifiers] = useState(true);
@@ -60,14 +59,14 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
 
   const fail = (text: string) => setOutcome({ text, failed: true });
 
-  /** The action gives the line to show. A minute in the file picker or another app locks the store: this screen goes. */
+  /** The action gives the line to show. This screen may be gone by then: a minute in another app locks the store. */
   const run = (action: () => Promise<string>) =>
     void runAction(async () => {
       setOutcome(undefined);
       try {
         const text = await action();
         if (text === '') return;
-        if (isUnlocked(userId)) setOutcome({ text, failed: false });
+        if (isShown() && isUnlocked(userId)) setOutcome({ text, failed: false });
         else toast.show({ kind: 'info', text });
       } catch (error) {
         if (isUnlocked(userId)) report(failureText(error), fail);
@@ -87,7 +86,11 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
       return t('dataRestoreDone', { ...result });
     } catch (error) {
       if (!isRestoreQuestion(error)) throw error;
-      setQuestion({ fileUri, about: error.code, count: error.count, answers });
+      const { code: about, count } = error;
+      const goOn = (isReplacing: boolean) => doRestore(fileUri, { ...answers, [about]: isReplacing });
+      // Whoever has left the settings can't be asked, and keeps what is on the phone.
+      if (!isShown()) return goOn(false);
+      setQuestion({ about, count, goOn });
       return '';
     }
   }
@@ -133,9 +136,8 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
     /** Whatever the answer is, everything else in the file is restored. */
     answer(isReplacing: boolean): void {
       if (!question || busy) return;
-      const { fileUri, about, answers } = question;
       setQuestion(undefined);
-      run(() => doRestore(fileUri, { ...answers, [about]: isReplacing }));
+      run(() => question.goOn(isReplacing));
     },
   };
 }
