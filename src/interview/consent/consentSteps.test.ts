@@ -199,6 +199,9 @@ describe('with a server', () => {
     const { state } = await checkConsent(phone.userId, (await open(death, draftId)).interview, draftId);
     expect(state).toMatchObject({ kind: 'ask', hasBegun: false });
     expect(await readStoredAnswers(phone.db, draftId)).toEqual({ Id10013: 'yes' });
+    // A "no" that was given here is shown as the refusal that it is.
+    await answerInterview(interview, draftId, { Id10013: 'no' });
+    expect(await checkConsent(phone.userId, interview, draftId)).toMatchObject({ state: { kind: 'ready' } });
   });
 });
 

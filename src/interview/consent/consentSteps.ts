@@ -97,10 +97,13 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
     client_death_id: row?.client_death_id ?? binding.clientDeathId,
   });
   const decided = found?.record.envelope.decision;
-  if (isRefused(answers ?? {}, decided)) await clearRefusedDraft(db, draftId);
+  const isRefusedHere = isRefused(answers ?? {}, decided);
+  if (isRefusedHere) await clearRefusedDraft(db, draftId);
   const note = await sendRefusal(db, draftId);
+  const heldRefusal = row?.upload_issue === 'consent_refused';
+  const isEmptied = !isRefusedHere && !heldRefusal && isEmpty(answers);
   // Consent given here is followed by answers. If the server's copy has none any more, it was refused elsewhere since.
-  const wasRefusedElsewhere = found?.own && decided === 'granted' && Boolean(row?.server_draft_id) && isEmpty(answers);
+  const wasRefusedElsewhere = isEmptied && found?.own === true && Boolean(row?.server_draft_id);
   const mustAskAgain =
     wasRefusedElsewhere || (found !== undefined && !found.own && (await inheritedConsentRefused(db, draftId)));
 
@@ -108,7 +111,7 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
   const findings = {
     interview,
     answers,
-    heldRefusal: row?.upload_issue === 'consent_refused',
+    heldRefusal,
     refusalFetched,
     note: note?.message || note?.status === 422 ? note : undefined,
   };
@@ -131,9 +134,8 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
     recordError('consent settings unavailable');
     state = { kind: 'ready', covered: gate.covered ?? [], decision: 'none', required, unavailable: true };
   }
-  const isStillRefused = isRefused(answers ?? {}, decided) || findings.heldRefusal;
   // A refusal that emptied the interview may have been taken back elsewhere, as in its registration.
-  if (state.kind === 'ready' && !isStillRefused && isEmpty(answers)) {
+  if (state.kind === 'ready' && isEmptied) {
     return { ...findings, interview: await startOver(interview, draftId, state), state };
   }
   return { ...findings, state };
