@@ -132,7 +132,11 @@ test('grades, delays and the note come back until they are saved, and only to th
 
   visitAgain({ section: papers });
   await screen.findByText(/Cannot Grade$/);
+  const answer = coding.holdNext('/narrative-qa');
   press('Save narrative quality');
+  // The reload after the save would undo another grade.
+  await waitFor(() => expect(screen.getByRole('checkbox', { name: 'Cannot grade' }).closest('[inert]')).not.toBeNull());
+  await act(answer);
   await waitFor(() => expect(coding.work()?.coder.narrative_qa).toBeTruthy());
   visitAgain({ section: papers });
   await screen.findByText(/Cannot Grade$/);

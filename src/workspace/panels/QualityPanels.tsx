@@ -9,6 +9,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { DRAFT_RESTORED, useKeptState } from '../keptEntries';
+import { Lockable } from '../Lockable';
 import { MultipleChoice, SingleChoice } from './choiceControls';
 import { PanelHeading } from './PanelHeading';
 import {
@@ -45,7 +46,10 @@ export const QualityPanels = ({
   </>
 );
 
-/** State that starts anew when the record's content changes. A reload in the background brings an equal record. */
+/**
+ * State that starts anew when the record's content changes, as with every save: meanwhile the panel is locked. A reload in
+ * the background brings an equal record.
+ */
 function useAnswersTo<Answers>(name: string, record: object, saved: Answers) {
   const { value, restored, change } = useKeptState(name, saved, JSON.stringify(record));
   return {
@@ -72,31 +76,33 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
     <Card>
       <PanelHeading>Narrative quality</PanelHeading>
       {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
-      {data.fields.map(({ key, label, options }) => (
-        <Question key={key} title={label}>
-          <SingleChoice
-            name={`nqa_${key}`}
-            label={label}
-            choices={options.map((option) => ({ value: String(option.value), label: option.label }))}
-            readOnly={answers.cannot_grade}
-            value={answers.values[key]?.toString()}
-            onChange={(value) =>
-              /^-?\d+$/.test(value) && change({ values: { ...answers.values, [key]: Number(value) } })
-            }
-          />
-        </Question>
-      ))}
-      <Text aria-live="polite" style={styles.fieldLabel}>
-        {`Score: ${score ?? '—'} / ${data.max_score} · ${grade}`}
-      </Text>
-      <MultipleChoice
-        name="nqa-cannot_grade"
-        label={CANNOT_GRADE.label}
-        choices={[CANNOT_GRADE]}
-        columns={1}
-        value={answers.cannot_grade ? [CANNOT_GRADE.value] : []}
-        onChange={(values) => change({ cannot_grade: values.includes(CANNOT_GRADE.value) })}
-      />
+      <Lockable locked={saving.busy} spacing={spacing.sm}>
+        {data.fields.map(({ key, label, options }) => (
+          <Question key={key} title={label}>
+            <SingleChoice
+              name={`nqa_${key}`}
+              label={label}
+              choices={options.map((option) => ({ value: String(option.value), label: option.label }))}
+              readOnly={answers.cannot_grade}
+              value={answers.values[key]?.toString()}
+              onChange={(value) =>
+                /^-?\d+$/.test(value) && change({ values: { ...answers.values, [key]: Number(value) } })
+              }
+            />
+          </Question>
+        ))}
+        <Text aria-live="polite" style={styles.fieldLabel}>
+          {`Score: ${score ?? '—'} / ${data.max_score} · ${grade}`}
+        </Text>
+        <MultipleChoice
+          name="nqa-cannot_grade"
+          label={CANNOT_GRADE.label}
+          choices={[CANNOT_GRADE]}
+          columns={1}
+          value={answers.cannot_grade ? [CANNOT_GRADE.value] : []}
+          onChange={(values) => change({ cannot_grade: values.includes(CANNOT_GRADE.value) })}
+        />
+      </Lockable>
       <Button
         label="Save narrative quality"
         disabled={score === undefined}
@@ -120,30 +126,32 @@ function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Sav
     <Card>
       <PanelHeading>Social autopsy</PanelHeading>
       {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
-      {data.questions.map(({ delay_level: level, title, options }) => (
-        <Question key={level} title={title}>
-          <MultipleChoice
-            name={`social_autopsy_${level}`}
-            label={title}
-            choices={options.map(({ option_code, label, description }) => ({
-              value: option_code,
-              label: description ? `${label} — ${description}` : label,
-            }))}
-            value={codesOf(level)}
-            onChange={(codes) =>
-              change({ chosen: new Map(chosen).set(level, withExclusiveNone(codesOf(level), codes)) })
-            }
-          />
-        </Question>
-      ))}
-      <CardInput
-        multiline
-        placeholder="Remark"
-        accessibilityLabel="Social autopsy remark"
-        maxLength={MAX_REMARK_LENGTH}
-        value={remark}
-        onChangeText={(text) => change({ remark: text })}
-      />
+      <Lockable locked={saving.busy} spacing={spacing.sm}>
+        {data.questions.map(({ delay_level: level, title, options }) => (
+          <Question key={level} title={title}>
+            <MultipleChoice
+              name={`social_autopsy_${level}`}
+              label={title}
+              choices={options.map(({ option_code, label, description }) => ({
+                value: option_code,
+                label: description ? `${label} — ${description}` : label,
+              }))}
+              value={codesOf(level)}
+              onChange={(codes) =>
+                change({ chosen: new Map(chosen).set(level, withExclusiveNone(codesOf(level), codes)) })
+              }
+            />
+          </Question>
+        ))}
+        <CardInput
+          multiline
+          placeholder="Remark"
+          accessibilityLabel="Social autopsy remark"
+          maxLength={MAX_REMARK_LENGTH}
+          value={remark}
+          onChangeText={(text) => change({ remark: text })}
+        />
+      </Lockable>
       <Button
         label="Save social autopsy"
         disabled={data.questions.some(({ delay_level }) => codesOf(delay_level).length === 0)}
