@@ -21,7 +21,7 @@ const contentOf = (value: unknown) => JSON.stringify(value, (_, part) => (part i
 export function useKeptState<Value>(name: string, saved: Value, source = '') {
   const entries = useContext(EntriesContext);
   function start(): Held<Value> {
-    const kept = entries?.get(name) as Held<Value> | undefined;
+    const kept = entries?.get(name) as Pick<Held<Value>, 'source' | 'value'> | undefined;
     return kept?.source === source
       ? { ...kept, entries, restored: true }
       : { entries, source, value: saved, restored: false };
@@ -32,7 +32,7 @@ export function useKeptState<Value>(name: string, saved: Value, source = '') {
 
   const differs = contentOf(state.value) !== contentOf(saved);
   useEffect(() => {
-    if (differs) entries?.set(name, state);
+    if (differs) entries?.set(name, { source: state.source, value: state.value });
     else entries?.delete(name);
   }, [entries, name, state, differs]);
 
@@ -57,10 +57,18 @@ export function useNotCodeableReason() {
 
 const OUTCOME = 'outcome';
 
-/** The server has taken the user's last word on the case, also when the panel that sent it has left the screen since. */
-export function endEntries(entries: CaseEntries | undefined, outcome: Outcome): void {
+/** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */
+export async function endEntries(
+  entries: CaseEntries | undefined,
+  outcome: Outcome,
+  send: () => Promise<unknown>,
+): Promise<void> {
+  const content = () => contentOf([...(entries ?? [])]);
+  const sent = content();
+  await send();
+  const isWhole = content() === sent;
   entries?.clear();
-  entries?.set(OUTCOME, outcome);
+  if (isWhole) entries?.set(OUTCOME, outcome);
 }
 
 /** The server gives the case out again, so whatever was told about its end no longer counts. */
@@ -69,4 +77,6 @@ export function reopenEntries(entries: CaseEntries): CaseEntries {
   return entries;
 }
 
-export const outcomeOf = (entries: CaseEntries | undefined) => entries?.get(OUTCOME) as Outcome | undefined;
+/** None for a user who has changed anything since: that is not saved, and must not pass for it. */
+export const outcomeOf = (entries: CaseEntries | undefined) =>
+  entries?.size === 1 ? (entries.get(OUTCOME) as Outcome | undefined) : undefined;

@@ -205,7 +205,11 @@ test('so does the certificate', async () => {
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
 });
 
-test.each(['before', 'after'])('a final save that ends %s the user is back is told as a save', async (moment) => {
+test.each([
+  ['before the user is back', 'Cause of death saved.'],
+  ['after the user is back', 'Cause of death saved.'],
+  ['after the user has chosen another cause', 'Your case allocation is no longer active.'],
+])('a final save that ends %s is told as what it is', async (moment, told) => {
   coding = await takeTestCase('COAST');
   const onExit = show();
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
@@ -213,14 +217,18 @@ test.each(['before', 'after'])('a final save that ends %s the user is back is to
   const answer = coding.holdNext('/finalize/');
   press('Save final assessment');
   act(() => setLifecycle('background'));
-  if (moment === 'before') await act(answer);
+  if (moment.startsWith('before')) await act(answer);
   act(() => setLifecycle('active'));
-  if (moment === 'after') {
+  if (moment.startsWith('after')) {
     await screen.findByText(RESTORED);
+    if (moment.endsWith('cause')) {
+      type('Underlying cause', '');
+      await pick('Underlying cause', 'cholera', /^A00\.9/);
+    }
     await act(answer);
     press('Save final assessment');
   }
   await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
-  screen.getByText('Cause of death saved.');
-  expect(screen.queryByText('Your case allocation is no longer active.')).toBeNull();
+  screen.getByText(told);
+  expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
 });

@@ -337,8 +337,8 @@ export function createEditor(
     };
     try {
       if (step === 'final') {
-        await api.saveFinal(vaSid, { conclusive_cod: cause.code, ...finalFields, ...evidence }, mode);
-        endEntries(entries, 'saved');
+        const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
+        await endEntries(entries, 'saved', () => api.saveFinal(vaSid, body, mode));
         if (isCurrent()) finish('saved');
         return;
       }
@@ -372,8 +372,8 @@ export function createEditor(
     const isCurrent = begin();
     update({ ...SUPERSEDED, busy: 'report' });
     try {
-      await api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other.trim() : '' });
-      endEntries(entries, 'reported');
+      const body = { reason, other: reason === 'others' ? other.trim() : '' };
+      await endEntries(entries, 'reported', () => api.saveNotCodeable(vaSid, body));
       if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;
