@@ -92,6 +92,11 @@ export async function setDraftUploadIssue(db: StoreHandle, draftId: string, issu
   );
 }
 
+/** An interview without a registered case gets its reference from the server. */
+export async function keepUniqueId(db: StoreHandle, draftId: string, uniqueId: string | undefined): Promise<void> {
+  await db.runAsync('UPDATE drafts SET unique_id = COALESCE(unique_id, ?) WHERE id = ?', [uniqueId ?? null, draftId]);
+}
+
 export async function retryHeldDraft(db: StoreHandle, draftId: string): Promise<void> {
   await db.runAsync(
     `UPDATE drafts SET upload_issue = NULL, upload_issue_unique_id = NULL

@@ -5,12 +5,13 @@ import { trainingProjectFor } from '../../accounts/accountAccess';
 import { authedRequest } from '../../accounts/authedRequest';
 import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
-import { isCount, isFilledText, isLocale, isRecord, isSha256, isText } from '../../lib/guards';
+import { isCount, isFilledText, isLocale, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
 import {
   type Answers,
   type AnswerValue,
   type DraftCompletion,
   type DraftEnvelope,
+  type DraftRow,
   readDefinitionPin,
   withDefinitionPin,
 } from '../../model/draft';
@@ -245,9 +246,32 @@ export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   if (!original || !begun || !isRecord(detail) || !isSha256(detail.answers_sha256)) return false;
   const now = detail.answers_sha256.toLowerCase();
   if ([begun, frozen, ...sent_hashes].some((hash) => hash?.toLowerCase() === now)) return false;
-  const data = isRecord(detail.envelope) && isRecord(detail.envelope.data) ? (detail.envelope.data as Answers) : {};
-  const isOther = (own: Answers) => Object.keys(changesBetween(own, reduceNationalIdData(data))).length > 0;
+  const isOther = (own: Answers) => Object.keys(changesBetween(own, answersIn(detail))).length > 0;
   return isOther(original) && isOther(row.envelope.data);
+}
+
+function answersIn({ envelope }: JsonObject): Answers {
+  return reduceNationalIdData(isRecord(envelope) && isRecord(envelope.data) ? (envelope.data as Answers) : {});
+}
+
+/** Whether the server holds other answers than those that this phone sent of the interview. */
+export async function isCorrectedSince(
+  accountId: string,
+  { death_id, unique_id }: Pick<DraftRow, 'death_id' | 'unique_id'>,
+  { sentData, answersHash }: { sentData: Answers; answersHash: string },
+): Promise<boolean> {
+  const submitted = (await fetchSubmittedRevisions(accountId)).filter(
+    (held) => (death_id && held.death_id === death_id) || (unique_id && held.unique_id === unique_id),
+  );
+  const details = await Promise.all(submitted.map((summary) => fetchDetail(accountId, summary)));
+  const isAsSent = (detail: unknown) => {
+    if (!isRecord(detail)) return false;
+    if (isSha256(detail.answers_sha256) && detail.answers_sha256.toLowerCase() === answersHash) return true;
+    // The server adds the outcome.
+    const { interview_outcome: _, ...changes } = changesBetween(sentData, answersIn(detail));
+    return Object.keys(changes).length === 0;
+  };
+  return details.length > 0 && !details.some(isAsSent);
 }
 
 /** The interviewer went on revising while this version was sent: it is what the later one differs from. */

@@ -24,6 +24,7 @@ import {
   clearRefusedDraft,
   deleteDraftSnapshot,
   invalidateCodingHistory,
+  keepUniqueId,
   pruneDraftAttachments,
   reopenDraft,
   setDraftUploadIssue,
@@ -38,6 +39,7 @@ import {
   setServerAttachments,
 } from '../../store/media/attachmentStore';
 import { clearSendError, noteSendError, type SendErrorNote } from '../../store/sendErrors';
+import { isCorrectedSince } from '../drafts/revisions';
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
@@ -177,12 +179,20 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
     },
   };
   try {
+    if (coding.body && !standalone) await checkStillAsSent(run, parts);
     const sent = await submit(run, parts, coding);
     await acknowledge(run, parts, coding, sent);
     await finish(run, parts, coding, sent);
   } catch (error) {
     await holdBack(run, parts, coding, error);
   }
+}
+
+/** A coding that comes later takes its interview along once more, which would undo what was corrected in between. */
+async function checkStillAsSent(run: UploadRun, { draft: { id }, answers }: SubmissionParts): Promise<void> {
+  if (!(await wasSentWith(run, id, answers.answersHash))) return;
+  const row = await getDraftRow(run.db, id);
+  if (row && (await isCorrectedSince(run.accountId, row, answers))) throw new ApiError(409, 'coded_version_superseded');
 }
 
 /** False when the interview cannot follow now; the notes are written then. */
@@ -211,6 +221,8 @@ interface Sent {
   coding: OfflineCodingBody | null;
   codingHash: string | null;
   stale: boolean;
+  /** The case's reference, from the reply. */
+  uniqueId?: string | undefined;
 }
 
 /**
@@ -269,6 +281,7 @@ async function acknowledge(
   const { db, options, result } = run;
   const ack: SubmissionAck = checkSubmissionAck(sent.reply, { ...sent, deathId: draft.death_id });
   const { uniqueId, kept, locked, superseded } = ack;
+  sent.uniqueId = uniqueId;
   if (draft.death_id && ack.state && isActiveCaseState(ack.state)) {
     await setCachedCaseState(db, draft.death_id, ack.state);
   }
@@ -308,6 +321,7 @@ async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: Cho
   if (isRevised || (lacksCoding && (stamp || (await hasBegunCoding(run, draft.id))))) {
     await noteCodingNotSent(run, draft.id);
     await setMeta(db, codingLeftKey(draft.id), sent.answersHash);
+    await keepUniqueId(db, draft.id, sent.uniqueId);
   } else if (!(await deleteDraftSnapshot(db, draft.id, draft.envelope, stamp))) {
     await pruneDraftAttachments(db, draft.id); // changed while it was being sent: the next run sends it again
   }

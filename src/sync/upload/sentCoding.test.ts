@@ -112,6 +112,23 @@ test('a coding that the server refuses as it takes the interview stays until it 
   expect([await draftsAfterGivingUp(id), phone.server.state.interviews.size]).toEqual([0, 1]);
 });
 
+test('a coding that follows its interview never undoes what was corrected in between', async () => {
+  const id = await queueInterview(phone.db, ANSWERS);
+  await setMeta(phone.db, META.codingDraft + id, { answersHash: HASH });
+  await upload();
+  const [interview] = phone.server.state.interviews.values();
+  const draft = phone.server.state.drafts.get(interview?.draft_id ?? '');
+  const answers_json = JSON.stringify({ ...ANSWERS, Id10018: 'Corrected' });
+  const corrected = { answers_json, answers_sha256: sha256HexSync(answers_json) };
+  for (const held of [interview, draft]) Object.assign(held ?? {}, corrected);
+
+  await saveOfflineCoding(phone.db, coding(id));
+  await setMeta(phone.db, META.codingDraft + id, null);
+  expect([(await upload()).failed, (await told())[0]]).toEqual([1, 'coded_version_superseded']);
+  expect([...phone.server.state.interviews.values()]).toMatchObject([corrected]);
+  expect([await upload(), await draftsAfterGivingUp(id)]).toEqual([{ sent: 0, failed: 0, codings: [] }, 0]);
+});
+
 test('a coding of older answers is sent, and the interview waits for a new one', async () => {
   const id = await queueInterview(phone.db, { ...ANSWERS, Id10017: 'Corrected' });
   await saveOfflineCoding(phone.db, coding(id));
