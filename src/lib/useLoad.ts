@@ -49,6 +49,12 @@ const retries = createStore(0);
 /** For when the reason of many failures is over, as after a new sign-in. */
 export const retryFailedLoads = (): void => retries.set(retries.get() + 1);
 
+/** For loads that don't go through `useLoad`. */
+export function useFailureRetry(failed: boolean, load: () => unknown): void {
+  const retry = useStableCallback(() => void (failed && load()));
+  useEffect(() => retries.subscribe(retry), [retry]);
+}
+
 const sameKey = (one: LoadKey, other: LoadKey) =>
   one && other ? one.length === other.length && one.every((part, at) => Object.is(part, other[at])) : one === other;
 
@@ -91,8 +97,7 @@ export function useLoad<Data>(
     return latest.cancel;
   }, [key, paused, version]);
 
-  const retry = useStableCallback(() => void (state.error && reload()));
-  useEffect(() => retries.subscribe(retry), [retry]);
+  useFailureRetry(state.error !== undefined, reload);
 
   return { data: state.data, error: state.error, loading: state.loading && !paused, reload, loadWith, update };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
+import { useFailureRetry } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { IntakeContext } from '../../model/access';
 import { type ClientBootstrap, getDrafts, getIntakeContext } from '../../server/browser/intakeRequests';
@@ -61,5 +62,8 @@ export function useCollection(bootstrap: ClientBootstrap, training: boolean, pro
 
   useEffect(() => void refresher.current?.notified(notificationGeneration), [notificationGeneration]);
 
-  return { ...state, deaths, refresh: () => void refresher.current?.refresh() };
+  const refresh = () => void refresher.current?.refresh();
+  useFailureRetry(Boolean(state.error || deaths.message), refresh);
+
+  return { ...state, deaths, refresh };
 }

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
+import { useFailureRetry } from '../../lib/useLoad';
 import { useAppState } from '../session/appState';
 import { CaseToolbar, projectChoicesOf } from './CaseToolbar';
 import { DeathsList } from './DeathsList';
@@ -11,6 +12,7 @@ export function DeathsListPanel({ headerAction }: { headerAction?: ReactNode }) 
   const list = useDeathCases(bootstrap);
   const { refresh } = list;
   useEffect(() => void refresh(), [refresh]);
+  useFailureRetry(Boolean(list.message), refresh);
   return (
     <>
       <CaseToolbar

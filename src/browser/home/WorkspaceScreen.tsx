@@ -9,7 +9,9 @@ import { Row, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import type { AccessSummary } from '../../model/access';
+import { ApiError } from '../../model/errors';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
+import { ErrorCode } from '../../server/errorCodes';
 import { takeTrainingRedirect, trainingAreas } from '../../server/training';
 import { routeParam } from '../../shell/navigation';
 import { openServerPage } from '../../shell/roles';
@@ -32,7 +34,7 @@ function mayUseMode(access: AccessSummary, mode: WorkspaceMode, training: boolea
   return (mode === 'coding' ? ['coder', 'coding_tester'] : ['reviewer']).some((role) => access.roles.includes(role));
 }
 
-/** Rights can change at any time, so the page asks for them anew. The data is null once the sign-in has ended. */
+/** Rights can change at any time, so the page asks for them anew. The data is null while another user takes over. */
 function useFreshSession(mode: WorkspaceMode | undefined) {
   const { bootstrap, reload } = useAppState();
   const userId = bootstrap?.user.user_id;
@@ -40,7 +42,8 @@ function useFreshSession(mode: WorkspaceMode | undefined) {
     userId ? [userId, mode] : null,
     async (isCurrent) => {
       const result = await loadBrowserSession();
-      if (!result.authenticated || !isCurrent()) return null;
+      if (!result.authenticated) throw new ApiError(401, ErrorCode.UNAUTHORIZED);
+      if (!isCurrent()) return null;
       const reloaded = reload();
       if (result.bootstrap.user.user_id === userId) return result.bootstrap;
       // Somebody else has signed in meanwhile; the app state takes them over, which loads again.
@@ -73,11 +76,10 @@ export function WorkspaceScreen({ forcedMode, training = false }: WorkspaceScree
   }, [mode, bootstrap, router]);
 
   if (!session) {
-    const failure = error?.text ?? (session === null ? t('serverUnauthorized') : '');
     return (
       <WebShell title={t('workspaceTitle')}>
-        {failure ? <ErrorLine>{failure}</ErrorLine> : <Note>{t('loading')}</Note>}
-        {failure && (
+        {error ? <ErrorLine>{error.text}</ErrorLine> : <Note>{t('loading')}</Note>}
+        {error && (
           <Row>
             <Button label={t('retry')} onPress={reload} />
           </Row>

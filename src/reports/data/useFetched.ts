@@ -1,5 +1,5 @@
 import { browserErrorText } from '../../kit/browserErrorText';
-import { useLoad } from '../../lib/useLoad';
+import { useFailureRetry, useLoad } from '../../lib/useLoad';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 
 type Params = Readonly<Record<string, string>>;
@@ -12,7 +12,7 @@ export function useFetched<Reply>(
   reload: number,
   errorText: (error: unknown) => string = browserErrorText,
 ) {
-  const { data: outcome } = useLoad<{ data?: Reply; error?: string }>(
+  const { data: outcome, reload: retry } = useLoad<{ data?: Reply; error?: string }>(
     [request, JSON.stringify(params)],
     (isCurrent) =>
       fetch(request, params).then(
@@ -21,5 +21,6 @@ export function useFetched<Reply>(
       ),
     { version: reload },
   );
+  useFailureRetry(!!outcome?.error, retry);
   return { data: outcome?.data, error: outcome?.error, failed: !!outcome?.error, loading: !outcome };
 }

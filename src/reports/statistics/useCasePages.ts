@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
+import { useFailureRetry } from '../../lib/useLoad';
 import { followStats, peekStats } from '../../server/browser/statsCache';
 import { type CaseListPage, casesEntry, listCases, type Query, type Transport } from './areaRequests';
 
@@ -61,5 +62,7 @@ export function useCasePages(transport: Transport, query: Query) {
     }
   }
 
-  return { page, error, moreError, loadingMore, loadMore, retry: () => setRetries(retries + 1) };
+  const retry = () => setRetries(retries + 1);
+  useFailureRetry(Boolean(error), retry);
+  return { page, error, moreError, loadingMore, loadMore, retry };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
+import { useFailureRetry } from '../../lib/useLoad';
 import { followStats, peekStats, type StatsEntry } from '../../server/browser/statsCache';
 import type { Transport } from './areaRequests';
 
@@ -16,6 +17,7 @@ interface Held<Value> {
  */
 export function useStats<Value>(transport: Transport, entry: StatsEntry<Value> | null, version: number) {
   const [held, setHeld] = useState<Held<Value>>();
+  const [retries, setRetries] = useState(0);
   const latest = useLatest();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the entry; the others only trigger
@@ -30,8 +32,9 @@ export function useStats<Value>(transport: Transport, entry: StatsEntry<Value> |
       (error) => isCurrent() && setHeld({ key, error: browserErrorText(error) }),
     );
     return latest.cancel;
-  }, [transport, entry?.key, version]);
+  }, [transport, entry?.key, version, retries]);
 
   const own = held?.key === entry?.key ? held : undefined;
+  useFailureRetry(own?.error !== undefined, () => setRetries(retries + 1));
   return { value: own?.value ?? (entry ? peekStats(entry) : undefined), error: own?.error ?? '' };
 }

@@ -2,6 +2,7 @@
 import { useEffect, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
+import { useFailureRetry } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import { followStats, peekStats } from '../../server/browser/statsCache';
@@ -112,5 +113,7 @@ export function useSummaries(transport: Transport, { ids, area, period, version,
     table?.key === loadKey
       ? table.loads
       : Object.fromEntries(ids.map((id) => [id, { ...NO_LOAD, summary: peekStats(entryOf(id)) ?? null }]));
+  const { failedIds } = loadCounts(ids, loads);
+  useFailureRetry(failedIds.length > 0, () => load(failedIds));
   return { loads, soleRoot: opened?.project === loadKey ? opened.unit : null, retry: load };
 }

@@ -1,0 +1,35 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { t } from '../../language/i18n';
+import { openBrowserApp, press } from '../../testing/testBrowserApp';
+
+test.each(['/collection', '/death-registration?view=mine'])(
+  'on %s a new sign-in brings the lists without a press on "Refresh"',
+  async (page) => {
+    const { state } = openBrowserApp(page, PRACTICE.interviewer);
+    const refresh = await screen.findByRole('button', { name: 'Refresh' });
+    await waitFor(() => expect(refresh.getAttribute('aria-disabled')).not.toBe('true'));
+    const sessions = [...state.sessions];
+    state.sessions.clear();
+    await press('Refresh');
+    await screen.findAllByText(t('serverUnauthorized'));
+
+    for (const [token, session] of sessions) state.sessions.set(token, session);
+    fireEvent.focus(window);
+    await waitFor(() => expect(screen.queryAllByText(t('serverUnauthorized'))).toEqual([]));
+  },
+);
+
+test('a page restored by "Back" stays covered until the server has said whose it is', async () => {
+  openBrowserApp('/collection', PRACTICE.interviewer);
+  await screen.findByRole('tablist');
+  const online = fetch;
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('offline')));
+  await act(async () => void fireEvent(window, Object.assign(new Event('pageshow'), { persisted: true })));
+  screen.getByTestId('restored-page-cover');
+  await screen.findByText(t('errNetwork'));
+  vi.stubGlobal('fetch', online);
+  await press(t('retry'));
+  await waitFor(() => expect(screen.queryByTestId('restored-page-cover')).toBeNull());
+  screen.getByRole('tablist');
+});
