@@ -16,6 +16,7 @@ import { clearIdentifierTypeCache } from '../../server/browser/identifierRequest
 import type { BootstrapResult, ClientBootstrap } from '../../server/browser/intakeRequests';
 import { clearStatsCache } from '../../server/browser/statsCache';
 import { openClientSession } from '../../server/clientSession';
+import { onReconnect } from '../../server/network';
 import { syncUiPacks } from '../../server/uiPacks';
 import { stableAccessJson } from '../../server/variant';
 import { loadBrowserSession } from './browserSession';
@@ -29,6 +30,8 @@ export interface SessionView {
   actionCode: 'terms_required' | undefined;
   /** Why the last look-up failed. */
   error: string | undefined;
+  /** The page came back as it was left, and nobody knows yet whether its user is still signed in. */
+  restored: boolean;
   uiLocale: string;
   /** Incremented when the user signs out or another one takes over. */
   sessionGeneration: number;
@@ -57,6 +60,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
     loginUrl: undefined,
     actionCode: undefined,
     error: undefined,
+    restored: false,
     uiLocale: uiLocale(),
     sessionGeneration: 0,
     notificationGeneration: 0,
@@ -102,6 +106,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
       loginUrl: result.authenticated ? undefined : result.loginUrl,
       actionCode: result.authenticated ? undefined : result.actionCode,
       error: undefined,
+      restored: false,
     });
     if (!sameUser) void pollNotifications();
   }
@@ -179,12 +184,18 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
       const unsubscribe = subscribeUiLanguages(() => store.set({ ...store.get(), uiLocale: uiLocale() }));
       const timer = setInterval(() => lifecycle() === 'active' && void pollNotifications(), NOTIFICATION_POLL_MS);
       // "Back" can bring the page out of the browser's cache just as it was left, also after a sign-out.
-      const onPageShow = ({ persisted }: PageTransitionEvent) => persisted && void reload();
+      const onPageShow = ({ persisted }: PageTransitionEvent) => {
+        if (!persisted) return;
+        change({ restored: store.get().bootstrap !== undefined, error: undefined });
+        void reload();
+      };
       window.addEventListener('pageshow', onPageShow);
+      const stopWaiting = onReconnect(() => store.get().restored && void reload());
       void getUiLocalePreference().then((stored) => showLocale(stored ?? deviceLocales()[0] ?? 'en'));
       void reload();
       return () => {
         unsubscribe();
+        stopWaiting();
         clearInterval(timer);
         window.removeEventListener('pageshow', onPageShow);
         lookups.cancel();

@@ -14,6 +14,7 @@ import { AppStateProvider } from '../session/AppStateProvider';
 import { useAppState } from '../session/appState';
 import { LeaveDialog } from './LeaveDialog';
 import { useActiveTab } from './NavigationMenu';
+import { RestoredPageCover } from './RestoredPageCover';
 import { SessionNotice } from './SessionNotice';
 
 /** Holds every page of the browser front end. */
@@ -31,6 +32,7 @@ export function BrowserLayout() {
           <SessionNotice />
           <Pages />
           <LeaveDialog />
+          <RestoredPageCover />
           {outdatedBrowser() && (
             <View style={sheet.outdated}>
               <OutdatedBrowserNotice />
