@@ -256,9 +256,9 @@ test('who looks away during the sending comes back to an empty form that says th
 });
 
 /** Queues a registration whose informant agreed to be written down. */
-async function queued(): Promise<string> {
-  const form = await openForm({ projectId: flat.projectId });
-  form.session.choose({ target: form.session.view().places.targets[0] });
+async function queued({ projectId }: { projectId: string } = flat): Promise<string> {
+  const form = await openForm({ projectId });
+  form.session.choose({ target: form.session.view().places.targets.find((place) => place.projectId === projectId) });
   form.write(RADHA);
   await grant(form);
   form.write({ informant_name: 'Sita' });
@@ -331,6 +331,23 @@ test('a refusal asks before it removes what was entered', async () => {
   expect(session.view().fields).toMatchObject(RADHA);
   confirm();
   await vi.waitFor(() => expect(session.view().fields.deceased_name).toBe(''), { interval: 1 });
+});
+
+test('a refusal is recorded where interviews begin only from a registered death', async () => {
+  await syncedPhone(PRACTICE.severalProjects);
+  const { session, actions } = await openForm({ projectId: tree.projectId });
+  session.choose({ target: session.view().places.targets.find(({ projectId }) => projectId === tree.projectId) });
+  await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
+  await actions.saveRefusal(randomUUID());
+  await uploadQueuedWork(userId, db);
+  expect([...phone.server.state.refusals.values()]).toMatchObject([{ project_id: tree.projectId }]);
+
+  // Who refuses for a registration in the queue may still change the decision.
+  const edit = await openForm({ clientDeathId: await queued(tree) });
+  await edit.actions.recordConsent(decision(edit.session.view().consentConfig, 'refused'));
+  confirm();
+  await vi.waitFor(() => expect(edit.session.view().consent?.envelope.decision).toBe('refused'), { interval: 1 });
+  expect(edit.session.view().fields).toMatchObject(RADHA);
 });
 
 test('a respondent who takes the consent back stops a registration that waits in the queue', async () => {

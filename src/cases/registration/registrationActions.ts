@@ -14,7 +14,7 @@ import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
 import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
 import { type BirthMode, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
-import { isInterviewPlace, isQueuedPlace } from './registrationPlaces';
+import { isDirectPlace, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
 import type { RegistrationSession } from './registrationSession';
 import { EMPTY_FORM } from './registrationState';
@@ -91,7 +91,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         host.showInformant();
         return;
       }
-      const draftId = target && isInterviewPlace(target, known) ? randomUUID() : undefined;
+      const draftId = target && isDirectPlace(target, known) ? randomUUID() : undefined;
       if (draftId) {
         const ofDraft = { ...envelope, client_draft_id: draftId };
         await saveDraftConsent(db, draftId, storedConsent(ofDraft, consentConfig, userId));
@@ -101,7 +101,8 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         await session.startOver();
       } else {
         session.markSaved();
-        change(EMPTY_FORM);
+        // A registration in the queue is shown again if the respondent agrees after all.
+        if (mode === 'server' || draftId) change(EMPTY_FORM);
       }
       if (target && draftId) exits.interview(target, draftId);
       else change({ consent: record, saving: false });

@@ -2,7 +2,7 @@
 import type { AccessSummary } from '../../model/access';
 import type { ReferencePack } from '../../model/referenceData';
 import { hasInterviewRegistrationAccess } from '../../server/accessSummary';
-import { registersDeaths, targetsFrom } from '../../sync/reference/interviewTargets';
+import { registersDeaths, startsDirectly, targetsFrom } from '../../sync/reference/interviewTargets';
 import { type ChainLookup, chainLookup, type Place, type SiteTarget, samePlace } from '../fields/sitePicker';
 import { registrationTargetsFromAccess } from './registrationFields';
 
@@ -124,6 +124,12 @@ export function isInterviewPlace(target: SiteTarget, { pack, access }: KnownProj
   const isKnown = targetsFrom(entry?.project, entry?.units).some((place) => samePlace(place, target));
   return isKnown && mayInterview(target, access);
 }
+
+/** Whether an interview may begin there without a registered death. */
+export const isDirectPlace = (target: SiteTarget, known: KnownProjects): boolean => {
+  const entry = known.pack?.projects.find(({ project }) => project.project_id === target.projectId);
+  return startsDirectly(entry?.project, target.siteId) && isInterviewPlace(target, known);
+};
 
 const mayInterview = ({ projectId, siteId, orgUnitId }: SiteTarget, access: AccessSummary | undefined) =>
   !access || hasInterviewRegistrationAccess(access, projectId, siteId, orgUnitId);
