@@ -35,8 +35,8 @@ interface DraftWrite {
   body: { if_updated_at: string | undefined };
   /** All answers that the server has after the write. */
   whole: Answers;
-  /** Whether to go on from this tab's own lost write. Without it, whatever has overtaken this write is a conflict. */
-  mayContinue?: ((change: LastChange | undefined) => boolean) | undefined;
+  /** Whether to go on from this tab's own lost write. */
+  mayContinue(change: LastChange | undefined): boolean;
 }
 
 export class DraftRequests {
@@ -72,14 +72,14 @@ export class DraftRequests {
       this.unanswered.clear();
       return saved;
     } catch (error) {
-      const base = mayContinue && isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
+      const base = isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
       if (!base || base === body.if_updated_at) throw error;
       return this.write(draftId, { body: { ...body, if_updated_at: base }, whole, mayContinue });
     }
   }
 
   /** The server's time, when the answers there are ones that this tab has sent. */
-  private async timeOfOwnWrite(draftId: string, mayContinue: NonNullable<DraftWrite['mayContinue']>) {
+  private async timeOfOwnWrite(draftId: string, mayContinue: DraftWrite['mayContinue']) {
     const { draft, envelope, last_change } = await this.read(draftId);
     const isOwn = this.unanswered.has(answersDigest((envelope.data ?? {}) as Answers));
     return isOwn && mayContinue(readLastChange(last_change)) ? draft.updated_at : undefined;

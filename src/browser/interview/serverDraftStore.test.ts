@@ -183,13 +183,19 @@ test.each([
 
 test('a write that the browser sent again by itself, as it does when a connection breaks, is no conflict', async () => {
   const { browser, open, onServer } = await start();
-  const { write } = await open();
-  browser.onRequest = (request) => {
-    browser.onRequest = undefined;
-    return browser.server.fetch(request.clone());
+  const { store, write } = await open();
+  const breakConnection = () => {
+    browser.onRequest = (request) => {
+      browser.onRequest = undefined;
+      return browser.server.fetch(request.clone());
+    };
   };
+  breakConnection();
   await write({ age: 61 });
-  await write({ age: 62 });
+  await (await open()).write({ fever: 'yes' });
+  await expect(write({ age: 62 })).rejects.toMatchObject({ code: 'draft_stale' });
+  breakConnection();
+  await store.useMyAnswers();
   expect(onServer()).toEqual({ age: 62 });
 });
 

@@ -486,8 +486,7 @@ export class ServerDraftStore {
         meta: metadataOf(draft, language, pin, timeline),
       };
       const mayContinue = (change?: LastChange) => !this.abandoned && (this.refusalMode || !change?.refusal);
-      const write = { body, whole: changes.whole, mayContinue: overwrite ? undefined : mayContinue };
-      const saved = await this.requests.write(draft.id, write);
+      const saved = await this.requests.write(draft.id, { body, whole: changes.whole, mayContinue });
       // The form has yet to load the draft, and must get the same answers at the new server time.
       const hasNoAnswers = changes.sections.size === 0 && this.initialDataVersion === this.serverUpdatedAt;
       if (hasNoAnswers) this.initialDataVersion = saved.updated_at;
