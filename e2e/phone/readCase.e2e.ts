@@ -68,7 +68,6 @@ test('a coder reads a case with its photo, recording and PDF, grades it and keep
   await back(page);
   await expect.poll(() => cachedFiles(page)).toEqual([]);
   await press(page, 'Resume case');
-  await press(page, 'Notes');
   await expect(field(page, 'Private note')).toHaveValue('Ask about the bleeding');
 
   await practice.misbehave({ path: '/api/v1/va/*/categories/*', status: 403 });
