@@ -141,6 +141,8 @@ test('looking through an interview writes nothing, and the next answer brings wh
   expect(store.noteOpened(opened)).toBe(true);
   for (const currentSection of ['deceased', 'signs', 'review'])
     await store.save({ ...loaded, currentSection, data: opened });
+  store.setLocaleMetadata('hi', 3);
+  await store.saveLanguage();
   expect([patches, record.updated_at]).toEqual([[], before]);
 
   refuse(503);
@@ -152,6 +154,7 @@ test('looking through an interview writes nothing, and the next answer brings wh
   expect(record.form.workflowTimelineV1).toMatchObject(
     ['interview_started', 'questionnaire_midpoint', 'review_opened'].map((event) => ({ event })),
   );
+  expect(record.form).toMatchObject({ locale: 'hi', translation_version: 3 });
 });
 
 test.each([

@@ -92,6 +92,7 @@ export class ServerDraftStore {
    * the server's copy, which would then win over what a phone has not sent yet.
    */
   private untouched: string | undefined;
+  private hasFormOpened = false;
   private staleKept: { data: Answers; change: LastChange } | undefined;
 
   private latestDraft: DraftEnvelope | undefined;
@@ -256,6 +257,7 @@ export class ServerDraftStore {
    * saved, because the interview has only begun or because the tab had kept unsaved answers.
    */
   noteOpened(answers: Answers): boolean {
+    this.hasFormOpened = true;
     if (this.untouched === undefined) return false;
     this.untouched = serialise(answers);
     return true;
@@ -473,7 +475,9 @@ export class ServerDraftStore {
   private async writeDraft(draft: DraftEnvelope, { overwrite, isPinOnly }: WriteOptions = {}): Promise<void> {
     const { language, definitionPin: pin, workflowTimeline: timeline, baseline } = this;
     const metadata = metadataText(language, pin);
-    const isDue = overwrite !== undefined || this.isEventDue || metadata !== this.baselineMetadata;
+    // Somebody who only reads the interview may do so in another language.
+    const isOnlyRead = this.hasFormOpened && this.untouched !== undefined;
+    const isDue = overwrite !== undefined || this.isEventDue || (metadata !== this.baselineMetadata && !isOnlyRead);
     if (overwrite) baseline.invalidate();
     const changes = isDue || serialise(draft.data) !== this.untouched ? baseline.beginWrite(draft.data) : undefined;
     if (changes && (isDue || changes.sections.size > 0)) {
