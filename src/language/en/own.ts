@@ -33,7 +33,7 @@ export const ownTexts = {
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
   state_closed: 'Closed',
-  revisionOvertaken: 'This interview was corrected after you began to revise it. Revise it again: your changes are kept and entered into the corrected interview.',
+  revisionOvertaken: 'This interview was corrected after you began to revise it. Revise it again, and your changes are entered into the corrected interview.',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
   webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
