@@ -1,6 +1,7 @@
 import { screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
+import { trainingMeOf } from './useTrainingMe';
 
 test('a death is registered, looked up and interviewed inside the training, and its cases are reviewed there', async () => {
   const { projectId } = PRACTICE.projects.training;
@@ -22,4 +23,12 @@ test('a death is registered, looked up and interviewed inside the training, and 
   await screen.findByRole('button', { name: 'Read the training report' });
   const ofRealWork = asked.filter((path) => /(intake|coding|reviewing)/.test(path) && !path.includes('training=1'));
   expect(ofRealWork).toEqual([]);
+});
+
+test('null for the participations is the same as none', () => {
+  expect(trainingMeOf({ participations: null, areas: null })).toEqual({
+    participations: [],
+    pending: false,
+    areas: [],
+  });
 });

@@ -1,4 +1,5 @@
 import { browserErrorText } from '../../kit/browserErrorText';
+import { withoutNulls } from '../../lib/guards';
 import { useLoad } from '../../lib/useLoad';
 import { getTrainingMe } from '../../server/training';
 import { useAppState } from '../session/appState';
@@ -22,7 +23,7 @@ export const trainingMeOf = (reply: unknown): TrainingMe => ({
   participations: [],
   pending: false,
   areas: [],
-  ...(reply as Partial<TrainingMe>),
+  ...(withoutNulls(reply) as Partial<TrainingMe>),
 });
 
 export const trainsAs = (me: TrainingMe | undefined, role: string): boolean =>
