@@ -104,6 +104,7 @@ export default defineConfig({
     isolate: false, // ten times faster; a vi.mock would leak into other files
     retry: process.env.CI ? 1 : 0, // as with Playwright: a busy machine gets a second try
     testTimeout: 30_000, // a slow machine is no fault
+    hookTimeout: 30_000,
     fsModuleCache: false, // it overlooks a new x.preview.ts beside x.ts
     projects: [
       {
