@@ -41,7 +41,7 @@ export function PhoneField({
         placeholder={PHONE_PLACEHOLDER}
         editable={!disabled}
         value={phoneDisplay(value)}
-        onChangeText={(text) => onChange(phoneDigits(text, value))}
+        onChangeText={(text) => onChange(phoneDigits(text))}
         onBlur={() => onValidity?.(value === '' || normalisePhone(value) !== null)}
         style={outline}
       />

@@ -48,7 +48,7 @@ function Phones({ onValidity }: Pick<PhoneNumbersProps, 'onValidity'>) {
   return <PhoneNumbers values={values} onChange={change} onValidity={onValidity} />;
 }
 
-test('a pasted number loses its prefix, a typed one keeps its digits; a second one is asked for', async () => {
+test('a number loses its prefix, whether pasted or typed; a second one is asked for', async () => {
   const checked: unknown[] = [];
   render(<Phones onValidity={(...result) => checked.push(result)} />);
   const first = screen.getByRole<HTMLInputElement>('textbox', { name: 'Phone number' });
@@ -58,7 +58,7 @@ test('a pasted number loses its prefix, a typed one keeps its digits; a second o
   await userEvent.click(screen.getByRole('button', { name: 'Add another number' }));
   const second = screen.getByRole<HTMLInputElement>('textbox', { name: 'Second phone' });
   await userEvent.type(second, '09876543210');
-  expect(second.value).toBe('098 765 4321');
+  expect(second.value).toBe('987 654 3210');
   await userEvent.clear(second);
   await userEvent.type(second, '98765');
   await userEvent.tab();

@@ -41,8 +41,10 @@ test.each([
 });
 
 test('the phone field takes keystrokes as they come and recognises a pasted number', () => {
-  expect(phoneDigits('987654', '98765')).toBe('987654');
-  expect(phoneDigits('919', '91')).toBe('919');
+  expect(phoneDigits('987654')).toBe('987654');
+  expect(phoneDigits('919')).toBe('919');
+  expect(phoneDigits('09876543210')).toBe('9876543210');
+  expect(phoneDigits('98765432101')).toBe('9876543210');
   expect(phoneDigits('+91 98765 43210')).toBe('9876543210');
   expect(phoneDigits('12345678901234')).toBe('1234567890');
   expect(['9876543210', '98765', '', '98765x'].map(phoneDisplay)).toEqual(['987 654 3210', '987 65', '', '98765x']);

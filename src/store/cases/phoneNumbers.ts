@@ -17,11 +17,10 @@ export function normalisePhone(value: unknown): string | null {
   return NATIONAL_NUMBER.exec(value.replace(SEPARATORS, ''))?.[1] ?? null;
 }
 
-/** What the field keeps while the user types; `previous` is what it kept before. */
-export function phoneDigits(text: string, previous = ''): string {
+/** What the field keeps while the user types. With the eleventh digit, what stands in front may turn out to be a prefix. */
+export function phoneDigits(text: string): string {
   const digits = text.replace(/[^0-9]/g, '');
-  const pasted = digits.length > previous.length + 1;
-  return (pasted ? normalisePhone(digits) : null) ?? digits.slice(0, NUMBER_LENGTH);
+  return (digits.length > NUMBER_LENGTH && normalisePhone(digits)) || digits.slice(0, NUMBER_LENGTH);
 }
 
 export const formatPhone = (digits: string): string =>
