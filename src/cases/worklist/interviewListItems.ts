@@ -1,5 +1,4 @@
 // Turns everything that an interviewer has to look at into one sorted list.
-
 import { revisionRefusalKey } from '../../kit/errorText';
 import { dateOnly, formatWhen } from '../../language/dateText';
 import { t, uiLanguageTag } from '../../language/i18n';
