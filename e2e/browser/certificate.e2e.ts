@@ -21,9 +21,9 @@ test('a certificate is written and processed by keyboard, and survives a reload'
 
   await field(page, 'Search Part I line 1 condition').fill('cholera');
   await button('1A00 Cholera').waitFor();
-  await keys('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');
   // Until the dialog has taken the focus, a Tab would go on from the page behind it.
   await page.getByRole('dialog', { name: 'Immediate cause' }).waitFor();
+  await keys('ArrowDown', 'Tab', 'Tab', 'Tab', 'Enter');
   await expect(page.locator(':focus').getByTestId('picker-build')).toBeVisible();
   await keys('Tab', 'Enter');
   await expect(button('1A00 Cholera')).toBeFocused();

@@ -46,7 +46,10 @@ test('a trainee reads a case that they have coded, and finds their place in it a
   await openCategory(page, 'General');
   await expect(history).not.toBeInViewport();
   await history.scrollIntoViewIfNeeded();
-  await expect.poll(() => page.evaluate(() => Object.values(sessionStorage).some(Number))).toBe(true);
+  // The place in the case that was coded before may still be stored too.
+  const isPlaceStored = () =>
+    page.evaluate(() => Object.entries(sessionStorage).some(([key, at]) => key.includes(':view:') && Number(at) > 0));
+  await expect.poll(isPlaceStored).toBe(true);
   await page.reload();
   await expect(history).toBeInViewport();
   await openCategory(page, 'COD Assessment');
