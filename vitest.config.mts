@@ -74,7 +74,7 @@ const contexts: Plugin = {
         ),
 };
 
-const screens = (name: string, variants: string[], include: string[], exclude: string[] = []) => ({
+const screens = (name: string, variants: string[], setup: string[], include: string[], exclude: string[] = []) => ({
   plugins: [worklets, contexts],
   define: { __DEV__: 'true' },
   resolve: {
@@ -91,7 +91,7 @@ const screens = (name: string, variants: string[], include: string[], exclude: s
     exclude,
     environment: 'happy-dom',
     env: { EXPO_OS: 'web' },
-    setupFiles: ['test/setup.ts'],
+    setupFiles: ['test/setup.ts', ...setup],
     deps: { optimizer: { client: packages } },
   },
 });
@@ -111,7 +111,7 @@ export default defineConfig({
         resolve: { extensions: ['.node.ts', ...plain] },
         test: {
           name: 'logic',
-          setupFiles: ['test/clock.ts'],
+          setupFiles: ['test/clock.ts', 'test/files.ts'],
           include: ['{src,packages,practice-server,scripts}/**/*.test.ts'],
         },
       },
@@ -119,10 +119,11 @@ export default defineConfig({
       screens(
         'phone',
         ['.node.tsx', '.node.ts', '.preview.tsx', '.preview.ts'],
+        ['test/files.ts'],
         ['{src,packages}/**/*.test.tsx'],
         ['**/*.web.test.tsx'],
       ),
-      screens('web', ['.web.tsx', '.web.ts'], ['{src,packages}/**/*.web.test.tsx']),
+      screens('web', ['.web.tsx', '.web.ts'], [], ['{src,packages}/**/*.web.test.tsx']),
     ],
   },
 });
