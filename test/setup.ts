@@ -1,6 +1,7 @@
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach, vi } from 'vitest';
 import { setUiLocale } from '../src/language/i18n';
+import { forgetClientSession } from '../src/server/clientSession';
 
 // A slow machine is no fault.
 configure({ asyncUtilTimeout: 10_000 });
@@ -12,4 +13,5 @@ afterEach(() => {
   setUiLocale('en');
   localStorage.clear();
   sessionStorage.clear();
+  forgetClientSession();
 });

@@ -1,5 +1,5 @@
 import { abortClientRequests, requestClientJson, requestJson, safeActionUrl } from './api';
-import { forgetClientSession, openClientSession, sessionEnded } from './clientSession';
+import { openClientSession, sessionEnded } from './clientSession';
 
 type Answer = (path: string, headers: Headers) => [status: number, body: unknown, csrf?: string];
 
@@ -21,7 +21,6 @@ function serve(answer: Answer): string[] {
 
 afterEach(() => {
   vi.unstubAllGlobals();
-  forgetClientSession();
 });
 
 const ACCESS = '/api/v1/me/access';
