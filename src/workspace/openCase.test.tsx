@@ -118,11 +118,13 @@ test('grades, delays and the note come back until they are saved, and only to th
   fireEvent.change(await screen.findByLabelText(remark), { target: { value: 'No road' } });
 
   visitAgain({ section: delays, userId: '1002' });
+  await screen.findByLabelText(remark);
   await screen.findByLabelText('Private note');
   expect([control(remark).value, control('Private note').value]).toEqual(['', '']);
   expect(screen.queryByText(RESTORED)).toBeNull();
 
   visitAgain({ section: delays });
+  await screen.findByLabelText(remark);
   await screen.findByLabelText('Private note');
   expect([control(remark).value, control('Private note').value]).toEqual(['No road', 'Ask the son']);
   expect(screen.getAllByText(RESTORED)).toHaveLength(2);
@@ -226,7 +228,7 @@ test.each([
       await pick('Underlying cause', 'cholera', /^A00\.9/);
     }
     await act(answer);
-    press('Save final assessment');
+    fireEvent.click(await screen.findByLabelText('Save final assessment'));
   }
   await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
   screen.getByText(told);

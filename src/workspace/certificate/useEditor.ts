@@ -15,7 +15,8 @@ export function useEditor(props: DorisPanelProps): Editor {
   if (editor !== held) setHeld(editor);
 
   useLayoutEffect(() => editor.follow(props));
-  useEffect(() => {
+  // Before the form is seen: it takes what is typed at once.
+  useLayoutEffect(() => {
     editor.activate();
     return editor.deactivate;
   }, [editor]);
