@@ -85,6 +85,7 @@ export function OfflineCase(props: OfflineCaseProps) {
       section={revising ? 'vacodassessment' : undefined}
       refreshKey={currentSmartVa(state)?.updated_at}
       viewAction={<Button kind="secondary" label={t('standaloneReviseCoding')} onPress={session.revise} />}
+      noteHint={account.standalone ? undefined : t('localNoteStays')}
       renderDoris={(workspace, reload, onFinish, api) => (
         <CauseColumn
           session={session}

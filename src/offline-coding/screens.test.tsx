@@ -1,17 +1,20 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { usePathname } from 'expo-router';
+import { PRACTICE } from '../../practice-server/accounts';
 import { setIcd11DorisEnabled } from '../app-state/icd11Doris';
 import { build } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { setUpStandaloneAccount } from '../standalone/account';
+import { saveDraftConsent } from '../store/consent/consentStore';
 import { createInterviewerDb, lockAll, openInterviewerDb, unlockInterviewerDb } from '../store/db/interviewerDb';
 import { getMeta } from '../store/db/meta';
 import { acquireDraftUpload } from '../store/drafts/localCodingLeases';
 import { openApp } from '../testing/testApp';
 import { PROFILE } from '../testing/testLoading';
 import { installEngines, removeEngines, STROKE } from '../testing/testLocalCase';
-import { queueInterview } from '../testing/testWork';
+import { signInAmongCases } from '../testing/testSupervision';
+import { askConsent, queueInterview } from '../testing/testWork';
 import { DorisDemo } from './checks/DorisDemo';
 import { EngineCheck } from './checks/EngineCheck';
 import { codDraftKey } from './codDraft';
@@ -88,6 +91,7 @@ describe('a local case', () => {
     const app = await openCase();
     const type = async (value: string) =>
       fireEvent.change(await screen.findByLabelText('Private note'), { target: { value } });
+    expect(screen.queryByText(/^This note stays/)).toBeNull();
     const noteAfterLock = async () => {
       await act(() => app().lockNow());
       cleanup();
@@ -115,6 +119,17 @@ describe('a local case', () => {
     await switchCoding(true);
     await screen.findByLabelText(/ · Not coded$/);
   });
+});
+
+test('whose coding goes to a server learns that the note beside it does not', async () => {
+  resetSecureStore();
+  const phone = await signInAmongCases(PRACTICE.interviewerAndCoder);
+  onTestFinished(phone.end);
+  const id = await queueInterview(phone.db, STROKE);
+  await saveDraftConsent(phone.db, id, await askConsent(phone.userId, phone.db, 'granted', id));
+  await openApp(pages, `/offline-coding?userId=${phone.userId}`);
+  await press(/ · Not coded$/);
+  await screen.findByText(/^This note stays on this phone/);
 });
 
 describe('the demo', () => {

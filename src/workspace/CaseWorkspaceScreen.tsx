@@ -47,6 +47,8 @@ export interface CaseWorkspaceScreenProps extends CaseWorkspaceInput {
   assertIcd11DorisEnabled?: (() => void | Promise<void>) | undefined;
   /** Stands above the saved causes in mode "view". */
   viewAction?: ReactNode;
+  /** Stands below the private note. */
+  noteHint?: string | undefined;
   /** Stands in the page's header, beside the way back. */
   help?: ReactNode;
 }
@@ -123,6 +125,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
       api={api}
       onAllocationLost={state.loseCase}
       draftContext={draftContext(workspace, identity)}
+      hint={props.noteHint}
     />
   );
 

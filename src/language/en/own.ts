@@ -39,6 +39,7 @@ export const ownTexts = {
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
   dateNotTaken: 'That date is incomplete or does not exist. Nothing was changed.',
   dorisOnlyCausesRestored: 'Only the causes were restored. Check all other sections of the certificate again before you save.',
+  localNoteStays: 'This note stays on this phone. It is deleted when the coding has been sent.',
   codingNextStepFailed: 'Step 1 is saved, but the next step could not be loaded.',
   codingNotSent: 'The interview was sent without your latest coding work.',
   codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',

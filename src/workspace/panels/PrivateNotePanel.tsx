@@ -18,9 +18,11 @@ export const NotesCloseContext = createContext<(() => void) | undefined>(undefin
 
 interface PrivateNotePanelProps extends PrivateNoteInput {
   onNoteChanged?: ((note: PrivateNote | null) => void) | undefined;
+  /** What becomes of the note, where that isn't as everywhere. */
+  hint?: string | undefined;
 }
 
-export function PrivateNotePanel({ onNoteChanged, ...input }: PrivateNotePanelProps) {
+export function PrivateNotePanel({ onNoteChanged, hint, ...input }: PrivateNotePanelProps) {
   const styles = useUiStyles();
   const close = useContext(NotesCloseContext);
   const { note, text, restored, error, saving, edit, save, retry } = usePrivateNote(input);
@@ -42,6 +44,7 @@ export function PrivateNotePanel({ onNoteChanged, ...input }: PrivateNotePanelPr
             onChangeText={edit}
             style={{ minHeight: 120 }}
           />
+          {hint && <FieldHint>{hint}</FieldHint>}
           <ErrorText text={error} />
           <Row>
             <Button label="Save private note" loading={saving} onPress={save} />
