@@ -10,7 +10,7 @@ import { useFieldEdge } from './fieldEdge';
 
 interface PhoneFieldProps {
   label: string;
-  /** At most ten digits. */
+  /** At most ten digits, or the beginning of a number with its country code. */
   value: string;
   error?: string | undefined;
   disabled?: boolean | undefined;

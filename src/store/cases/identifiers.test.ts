@@ -47,6 +47,7 @@ test('the phone field takes keystrokes as they come and recognises a pasted numb
   expect(phoneDigits('98765432101')).toBe('9876543210');
   expect(phoneDigits('+91 98765 43210')).toBe('9876543210');
   expect(phoneDigits('12345678901234')).toBe('1234567890');
+  expect(phoneDigits('+44 7911 123-456')).toBe('+44 7911 123456');
   expect(['9876543210', '98765', '', '98765x'].map(phoneDisplay)).toEqual(['987 654 3210', '987 65', '', '98765x']);
   expect([formatPhone334('0 98765 43210'), formatPhone334('98')]).toEqual(['987 654 3210', '']);
 });

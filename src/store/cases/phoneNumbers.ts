@@ -7,6 +7,7 @@ export const PY_SPACE =
 export const PHONE_PLACEHOLDER = '___ ___ ____';
 
 const NUMBER_LENGTH = 10;
+const MAX_PREFIXED_LENGTH = 20;
 const SEPARATORS = new RegExp(`[${PY_SPACE}()-]`, 'g');
 /** A prefix is one only when exactly ten digits follow it. */
 const NATIONAL_NUMBER = /^(?:\+91|91|0)?([0-9]{10})$/;
@@ -17,9 +18,16 @@ export function normalisePhone(value: unknown): string | null {
   return NATIONAL_NUMBER.exec(value.replace(SEPARATORS, ''))?.[1] ?? null;
 }
 
-/** What the field keeps while the user types. With the eleventh digit, what stands in front may turn out to be a prefix. */
+/**
+ * What the field keeps while the user types. With the eleventh digit, what stands in front may turn out to be a prefix.
+ * After a plus the text stays as typed until it is a number: without the plus, "+91 98765 432" would look like one.
+ */
 export function phoneDigits(text: string): string {
   const digits = text.replace(/[^0-9]/g, '');
+  const [, rest] = /^\s*\+(.*)/.exec(text) ?? [];
+  if (rest !== undefined) {
+    return normalisePhone(`+${digits}`) ?? `+${rest.replace(/[^0-9 ]/g, '')}`.slice(0, MAX_PREFIXED_LENGTH);
+  }
   return (digits.length > NUMBER_LENGTH && normalisePhone(digits)) || digits.slice(0, NUMBER_LENGTH);
 }
 
