@@ -7,7 +7,12 @@ import { documents, type PickedDocument } from '../../platform/documents.node';
 import { fileExists } from '../../platform/files';
 import { resetSecureStore, setSecureItem } from '../../platform/secureStore.node';
 import { STANDALONE_ID_PREFIX, standaloneProjectId } from '../../standalone/project';
-import { createInterviewerDb, deleteInterviewerDb, openInterviewerDb } from '../../store/db/interviewerDb';
+import {
+  createInterviewerDb,
+  deleteInterviewerDb,
+  openInterviewerDb,
+  unlockInterviewerDb,
+} from '../../store/db/interviewerDb';
 import { deleteDraft } from '../../store/drafts/draftLifecycle';
 import { listDraftsNamed } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
@@ -50,10 +55,8 @@ test('a restore says so when the phone locked while the file was being looked fo
   expect(await fileExists(uri)).toBe(false);
 });
 
-test.each([
-  { who: 'keeps the newer interviews of the phone', hasLeft: false },
-  { who: 'has left the settings, and cannot be asked about newer interviews,', hasLeft: true },
-])('whoever $who still gets the rest of the backup', async ({ hasLeft }) => {
+/** A restore on a phone whose copy of one interview is newer, and that has lost the other one. */
+async function restoreOlderBackup() {
   const userId = `${STANDALONE_ID_PREFIX}asha`;
   onTestFinished(async () => {
     documents.next = null;
@@ -64,7 +67,7 @@ test.each([
   await setSecureItem('accounts', JSON.stringify([{ user_id: userId, name: 'Asha', standalone: true }]));
   await createInterviewerDb(userId, '246810');
   const db = await openInterviewerDb(userId);
-  await openApp({ index: () => <WhileUnlocked {...{ db, userId }} />, home: () => null }, '/');
+  const app = await openApp({ index: () => <WhileUnlocked {...{ db, userId }} />, home: () => null }, '/');
   fireEvent.click(await screen.findByText('Restore from a backup'));
   const save = (id: string, name: string, day: string) =>
     createDraftStore(db, { projectId: standaloneProjectId(userId), siteId: 'S' }).save(
@@ -79,18 +82,47 @@ test.each([
   const pick = nextDocument();
   fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: PASSPHRASE } });
   fireEvent.click(screen.getByText('Choose the backup file'));
-  if (hasLeft) act(() => router.replace('/home'));
-  pick({ uri, name: 'backup' });
-  if (!hasLeft) {
-    await screen.findByText(/^1 records on this phone are newer/);
-    fireEvent.click(screen.getByText("Keep this phone's"));
-  }
+  return {
+    app,
+    pick: () => pick({ uri, name: 'backup' }),
+    question: () => screen.findByText(/^1 records on this phone are newer/),
+    names: async () =>
+      (await listDraftsNamed(await openInterviewerDb(userId))).map(({ deceased_name }) => deceased_name),
+    unlock: () => unlockInterviewerDb(userId, '246810'),
+  };
+}
+
+test.each([
+  { who: 'keeps the newer interviews of the phone', leaves: 'never' },
+  { who: 'has left the settings, and cannot be asked about newer interviews,', leaves: 'early' },
+  { who: 'leaves the settings while the question waits', leaves: 'late' },
+])('whoever $who still gets the rest of the backup', async ({ leaves }) => {
+  const { pick, question, names } = await restoreOlderBackup();
+  const leave = () => act(() => router.replace('/home'));
+  if (leaves === 'early') leave();
+  pick();
+  if (leaves !== 'early') await question();
+  if (leaves === 'late') leave();
+  if (leaves === 'never') fireEvent.click(screen.getByText("Keep this phone's"));
   await screen.findByText('1 records restored, 1 already here and kept.');
-  expect((await listDraftsNamed(db)).map(({ deceased_name }) => deceased_name)).toEqual(['Kamala Bai', 'Ravi']);
-  if (hasLeft) return;
+  expect(await names()).toEqual(['Kamala Bai', 'Ravi']);
+  if (leaves !== 'never') return;
 
   fireEvent.click(screen.getByText('Export my records'));
   fireEvent.click(screen.getByText('Export as JSON'));
   await screen.findByText('2 records shared.');
   expect(shown.at(-1)).toMatchObject({ kind: 'share', what: expect.stringMatching(/\.json$/) });
+});
+
+test('a lock while the question waits says that nothing was restored', async () => {
+  const { app, pick, question, names, unlock } = await restoreOlderBackup();
+  pick();
+  await question();
+  await act(() => app().lockNow());
+  expect(shown.at(-1)).toMatchObject({
+    title: 'Restore from a backup',
+    message: expect.stringMatching(/^The app locked before this was finished. Nothing was changed/),
+  });
+  await unlock();
+  expect(await names()).toEqual(['Kamala Bai']);
 });

@@ -1,9 +1,11 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { errorText } from '../../kit/errorText';
 import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
+import { useStableCallback } from '../../lib/useStableCallback';
 import type { StoreHandle } from '../../model/storeHandle';
+import { showAlert } from '../../platform/dialogs';
 import { pickDocument } from '../../platform/documents';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { sweepExportLeftovers } from '../../store/media/sharedFiles';
@@ -95,6 +97,21 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
     }
   }
 
+  /** Whatever the answer is, everything else in the file is restored. */
+  function answer(isReplacing: boolean): void {
+    if (!question || busy) return;
+    setQuestion(undefined);
+    run(() => question.goOn(isReplacing));
+  }
+
+  /** The question goes with the screen. A toast would be gone by the time that somebody takes up the locked phone. */
+  const leaveQuestion = useStableCallback(() => {
+    if (!question) return;
+    if (isUnlocked(userId)) answer(false);
+    else showAlert(t('dataRestore'), t('dataLocked'), [{ text: t('ok') }]);
+  });
+  useLayoutEffect(() => () => leaveQuestion(), [leaveQuestion]);
+
   return {
     busy,
     outcome,
@@ -133,11 +150,6 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
       });
     },
     question,
-    /** Whatever the answer is, everything else in the file is restored. */
-    answer(isReplacing: boolean): void {
-      if (!question || busy) return;
-      setQuestion(undefined);
-      run(() => question.goOn(isReplacing));
-    },
+    answer,
   };
 }
