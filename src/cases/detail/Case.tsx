@@ -10,6 +10,7 @@ import { SkeletonCards } from '../../kit/phone/stateViews';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
+import { useIsOffline } from '../../server/network';
 import { routeParam } from '../../shell/navigation';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { ActionArea, CaseSection, type PartProps, QueuedAction, RegistrationSection } from './CaseParts';
@@ -72,6 +73,7 @@ function FollowUp({ account, route }: { account: AccountRecord; route: CaseRoute
 }
 
 function InterviewControl({ view }: PartProps) {
+  const offline = useIsOffline();
   const { shown, busy, startInterview } = view;
   const { found, draft, db } = shown;
   if (canStart(shown) && draft?.completed !== 1) {
@@ -79,7 +81,7 @@ function InterviewControl({ view }: PartProps) {
     const label = t(draft || isElsewhere ? 'resumeInterview' : 'startInterview');
     return (
       <>
-        {isElsewhere && <Notice>{t('interviewElsewhere')}</Notice>}
+        {isElsewhere && <Notice>{t(offline ? 'interviewElsewhere' : 'interviewNotFetched')}</Notice>}
         <Button label={label} disabled={!db || busy} onPress={startInterview} />
       </>
     );

@@ -6,7 +6,9 @@ import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { ApiError } from '../../model/errors';
 import { randomUUID } from '../../platform/crypto';
 import { shown } from '../../platform/dialogs.node';
+import { setNetworkState } from '../../platform/network.node';
 import { setSecureItem } from '../../platform/secureStore.node';
+import { listCases } from '../../store/cases/cases';
 import { saveRegistration, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { deleteUnsentDraft } from '../../store/drafts/draftLifecycle';
@@ -127,4 +129,17 @@ test('a registration that came after the interview of another phone goes with it
   expect(shown.at(-1)).toMatchObject({ message: expect.stringContaining('the interview that waits with it') });
   confirm();
   await waitFor(async () => expect(await countUnsentWork(db)).toBe(0));
+});
+
+test('an interview begun elsewhere asks for a network only where there is none', async () => {
+  const { db } = await registered();
+  await uploadQueuedWork(userId, db);
+  const [death] = await listCases(db);
+  await db.runAsync('UPDATE cases SET row = ?', [JSON.stringify({ ...death, my_draft_id: randomUUID() })]);
+  phone.server.misbehave({ path: '/api/v1/intake/*', times: 99, status: 503 });
+  await openApp(pages, `/case?userId=${userId}&projectId=${flat.projectId}&deathId=${death?.death_id}`);
+  await screen.findByText(/It could not be fetched from the server/);
+  onTestFinished(() => setNetworkState({ isConnected: true }));
+  act(() => setNetworkState({ isConnected: false }));
+  await screen.findByText(/Connect to the internet to go on/);
 });

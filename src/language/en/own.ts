@@ -32,6 +32,7 @@ export const ownTexts = {
   registrationInterviewDiscard: 'Discard this registration and the interview that waits with it? Both will be deleted from this phone.',
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
   interviewElsewhere: 'You began this interview on another device. Connect to the internet to go on with it here.',
+  interviewNotFetched: 'You began this interview on another device. It could not be fetched from the server. Try again later to go on with it here.',
   state_closed: 'Closed',
   revisionOvertaken: 'This interview was corrected after you began to revise it. Revise it again, and your changes are entered into the corrected interview.',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
