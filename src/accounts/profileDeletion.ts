@@ -4,7 +4,7 @@ import { ApiError } from '../model/errors';
 import { deleteSecureItem } from '../platform/secureStore';
 import { ErrorCode } from '../server/errorCodes';
 import { clearProfileDeleteGrant, hasProfileDeleteGrant } from '../store/db/grants';
-import { copiesForCodingCount, unsentWorkCount } from '../store/db/interviewerDb';
+import { copiesForCodingCount, sendableWorkCount } from '../store/db/interviewerDb';
 import {
   accountServerChanged,
   forgetDevice,
@@ -125,8 +125,8 @@ async function reportDeletion(userId: string, count: number | null, lossConfirme
 
 /** What goes with the profile; nothing, rather than none, while its store is locked. */
 export async function countDeletionLosses(userId: string): Promise<{ unsent: number; codings: number } | undefined> {
-  const [all, codings] = await Promise.all([unsentWorkCount(userId), copiesForCodingCount(userId)]);
-  return all === undefined || codings === undefined ? undefined : { unsent: all - codings, codings };
+  const [unsent, codings] = await Promise.all([sendableWorkCount(userId), copiesForCodingCount(userId)]);
+  return unsent === undefined || codings === undefined ? undefined : { unsent, codings };
 }
 
 /** Deletes the profile and all it holds from this phone, when nothing unsent would be lost unknowingly. */

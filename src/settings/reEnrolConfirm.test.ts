@@ -3,6 +3,10 @@ import { loadAccounts, loadDevice } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { shown } from '../platform/dialogs.node';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { setMeta } from '../store/db/meta';
+import { META } from '../store/db/metaKeys';
+import { countDrafts } from '../store/drafts/draftLists';
+import { uploadQueuedWork } from '../sync/upload/uploadQueue';
 import { connectTestPhone } from '../testing/testPhone';
 import { queueInterview } from '../testing/testWork';
 import { confirmReEnrol, reEnrolDevice } from './reEnrolConfirm';
@@ -32,6 +36,20 @@ test.each([
   expect(shown.at(-1)).toMatchObject({ message: expect.stringContaining(name), buttons: [expect.anything()] });
   await expect(reEnrolDevice(await loadAccounts(), lock)).rejects.toThrow('unsent_work');
   expect(await loadDevice()).toBeDefined();
+});
+
+test('a sent interview that stayed for its coding is named, but keeps nobody here', async () => {
+  const db = await openInterviewerDb(userId);
+  await setMeta(db, META.codingNote + (await queueInterview(db)), { content: 'Ask about the fever' });
+  await uploadQueuedWork(userId, db);
+  expect(await countDrafts(db)).toBe(1);
+  await confirmReEnrol(await loadAccounts(), () => {});
+  expect(shown.at(-1)).toMatchObject({
+    message: expect.stringMatching(`Their data stays on this phone.*\n${name}`),
+    buttons: [{ style: 'cancel' }, { style: 'destructive' }],
+  });
+  await reEnrolDevice(await loadAccounts(), lock);
+  expect(await loadDevice()).toBeUndefined();
 });
 
 test('with nothing to send, the accounts are signed out and the device is forgotten, but only after a lock', async () => {

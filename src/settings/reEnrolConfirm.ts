@@ -4,18 +4,21 @@ import { signOut } from '../accounts/signOut';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
-import { unsentWorkCount } from '../store/db/interviewerDb';
+import { copiesForCodingCount, sendableWorkCount } from '../store/db/interviewerDb';
 
 /** A locked store can't be counted, so it blocks unless its user has signed out. */
 async function unsentReasons(accounts: readonly AccountRecord[]): Promise<{ blocked: string[]; kept: string[] }> {
-  const counts = await Promise.all(accounts.map(({ user_id }) => unsentWorkCount(user_id)));
+  const counts = await Promise.all(
+    accounts.map(({ user_id }) => Promise.all([sendableWorkCount(user_id), copiesForCodingCount(user_id)])),
+  );
   const blocked: string[] = [];
   const kept: string[] = [];
   for (const [at, { name, signed_out }] of accounts.entries()) {
-    const count = counts[at];
+    const [count, copies] = counts[at] ?? [];
     if (count === undefined && signed_out) kept.push(name);
     else if (count === undefined) blocked.push(t('reEnrolLockedName', { name }));
     else if (count > 0) blocked.push(t('reEnrolUnsentName', { name, count }));
+    else if (copies) kept.push(name);
   }
   return { blocked, kept };
 }

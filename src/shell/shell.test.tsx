@@ -18,10 +18,12 @@ import {
 } from '../server/telemetry';
 import { runInTransaction } from '../store/db/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { setMeta } from '../store/db/meta';
+import { META } from '../store/db/metaKeys';
 import { openApp } from '../testing/testApp';
 import { openPages, type TestPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
-import { queueDeath } from '../testing/testWork';
+import { queueDeath, queueInterview } from '../testing/testWork';
 import { allErrors } from './background/errorLogWriter';
 import { CodingOnWeb } from './CodingOnWeb';
 import { NativePendingWorkspace } from './gates/NativePendingWorkspace';
@@ -144,11 +146,15 @@ test('Send now says what was sent, or that the work waits for the network', asyn
 });
 
 test('what an account without a worklist has sent no longer counts as unsent', async () => {
-  await queueDeath(await openInterviewerDb(interviewer.userId));
+  const db = await openInterviewerDb(interviewer.userId);
+  await queueDeath(db);
+  // Its copy stays for the coding, which no sync can send.
+  await setMeta(db, META.codingNote + (await queueInterview(db)), { content: 'Ask about the fever' });
   openPages(pages, `/pending?userId=${interviewer.userId}`);
-  await screen.findByRole('tab', { name: 'Sync, 1 unsent' });
+  await screen.findByRole('tab', { name: 'Sync, 2 unsent' });
   await press('Send unsent work');
-  await screen.findByRole('tab', { name: 'Sync' });
+  await screen.findByText('Sent 2. Not accepted 0. Still on this phone 0.');
+  expect(screen.queryByRole('button', { name: 'Send unsent work' })).toBeNull();
 });
 
 test('Refresh also works for somebody who only registers deaths', async () => {

@@ -12,7 +12,7 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { canUseOfflineCoding, canUseOnlineCoding, isOrvoVariant } from '../../server/variant';
-import { isUnlocked, openInterviewerDb, unsentWorkCount } from '../../store/db/interviewerDb';
+import { isUnlocked, openInterviewerDb, sendableWorkCount } from '../../store/db/interviewerDb';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { CodingCaseChips, ReviewEntry, SupervisionEntry, TrainingCodingEntry } from '../entryCards';
 import { isPending } from './accessGate';
@@ -35,7 +35,7 @@ function useUnsentWork(userId: string) {
   const { busy, run } = useAction();
   const [outcome, setOutcome] = useState('');
   const read = useCallback(async () => {
-    const found = await unsentWorkCount(userId).catch(() => undefined);
+    const found = await sendableWorkCount(userId).catch(() => undefined);
     setCount(found);
     return found;
   }, [userId]);

@@ -275,4 +275,8 @@ export const unsentWorkKinds: (userId: string) => Promise<UnsentWorkCounts | und
 );
 export const copiesForCodingCount: (userId: string) => Promise<number | undefined> =
   withOpenStore(countCopiesForCoding);
+/** The same without those copies, which no sync can send. */
+export const sendableWorkCount: (userId: string) => Promise<number | undefined> = withOpenStore(
+  async (db) => (await countUnsentWork(db)) - (await countCopiesForCoding(db)),
+);
 export const unsentWork: (userId: string) => Promise<UnsentWorkSummary | undefined> = withOpenStore(summariseWork);
