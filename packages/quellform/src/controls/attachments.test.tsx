@@ -254,6 +254,23 @@ test('without services the buttons are disabled and say why', () => {
   expect(screen.getByText('certificate.pdf')).toBeTruthy();
 });
 
+test('an attachment that the server has asks for no other way to take it', () => {
+  const platform = { isAttachmentOnServer: () => true, savedOnServerLabel: 'Saved on server' };
+  const story = question('story', { control: 'audio', dataType: 'attachment' });
+  for (const [where, value] of [
+    [page, photo('a')],
+    [upload, pdf],
+    [story, { ...photo('a'), mimeType: 'audio/mp4' }],
+  ] as const) {
+    const { unmount } = drawControl(where, { value, platform });
+    screen.getByText('Saved on server');
+    expect(screen.queryByText(/in the ODK app/)).toBeNull();
+    unmount();
+  }
+  drawControl(story, { platform });
+  screen.getByText(ENGLISH_UI_MESSAGES.audioUnavailable);
+});
+
 test('what an answer says about its attachment', () => {
   expect(['vir-ur-attachment:', 'https://x.org/a.jpg', ['a'], { uri: '' }, null].map(attachmentRecord)).toEqual(
     Array(5).fill(undefined),

@@ -37,6 +37,8 @@ export function AudioControl(props: ControlProps) {
   const working = phase === 'starting' || phase === 'stopping';
   const unavailable = !services.startAudioRecording && !services.captureAudio;
   const onServer = isOnServer(value, services);
+  /** Other ways to record are of no use to a recording that is safe already. */
+  const explains = unavailable && !onServer;
   const Player = services.AudioPlayer ?? HostPlayer;
   const deletable = answered && !readOnly && services.removeAttachment !== undefined;
   const id = (suffix = '') => questionId(question.name, suffix);
@@ -80,7 +82,7 @@ export function AudioControl(props: ControlProps) {
           invalid={issues.length > 0}
           busy={working}
           disabled={readOnly || working || (idle && unavailable)}
-          describedBy={idle && unavailable ? id('-unavailable') : undefined}
+          describedBy={idle && explains ? id('-unavailable') : undefined}
           testID={id()}
           onPress={press}
         />
@@ -130,7 +132,7 @@ export function AudioControl(props: ControlProps) {
         <ErrorText>{messages.savedAudioLoadFailed}</ErrorText>
       )}
       <ErrorText>{recording.error}</ErrorText>
-      {unavailable && <Hint id={id('-unavailable')}>{messages.audioUnavailable}</Hint>}
+      {explains && <Hint id={id('-unavailable')}>{messages.audioUnavailable}</Hint>}
     </>
   );
 }

@@ -1,6 +1,6 @@
 /** The control for documents: a PDF, or where the question allows it a picture too. */
 import { controlStyles as styles } from '../theme/styles';
-import { attachmentDetails, inBackground } from './attachmentAnswer';
+import { attachmentDetails, inBackground, isOnServer } from './attachmentAnswer';
 import { acquireFile, acquireProcessedImage, scanOrCamera } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
 import { type ControlProps, useHost } from './host';
@@ -27,6 +27,7 @@ export function FilePicker(props: ControlProps) {
   const { uri, mimeType } = attachmentDetails(value);
   const hasFile = uri !== undefined;
   const isImage = mimeType?.startsWith('image/') ?? false;
+  const explains = !selectFile && !isOnServer(value, services);
   const id = (suffix = '') => questionId(question.name, suffix);
 
   const choose = (source: FileSource) => {
@@ -64,7 +65,7 @@ export function FilePicker(props: ControlProps) {
   return (
     <>
       <AttachmentView {...{ question, value, messages, services }} picture={isImage} />
-      {!selectFile && <Hint id={id('-unavailable')}>{messages.fileUnavailable}</Hint>}
+      {explains && <Hint id={id('-unavailable')}>{messages.fileUnavailable}</Hint>}
       <View style={styles.actionRow}>
         {scans && (
           <ActionButton
@@ -89,7 +90,7 @@ export function FilePicker(props: ControlProps) {
           icon="attach"
           label={busy === 'files' ? messages.openingFiles : fileLabel}
           primary={!scans && !photographs}
-          describedBy={selectFile ? undefined : id('-unavailable')}
+          describedBy={explains ? id('-unavailable') : undefined}
           testID={id()}
         />
         {hasFile && !isImage && resolveAttachmentUri && opensWindows() && (

@@ -2,7 +2,7 @@
 import type { QuestionRecord } from '../engine/types';
 import type { DrawingMode } from '../platformServices';
 import { controlStyles as styles } from '../theme/styles';
-import { attachmentDetails } from './attachmentAnswer';
+import { attachmentDetails, isOnServer } from './attachmentAnswer';
 import { acquireProcessedImage, type ImageSource, imagePickerFor } from './attachmentCapture';
 import { AttachmentPrompts, AttachmentView, EntryError, Hint, useAttachmentEntry } from './attachmentEntry';
 import { type ControlProps, useHost } from './host';
@@ -26,7 +26,7 @@ export function ImagePicker(props: ControlProps) {
   const readOnly = question.readOnly ?? false;
   const hasImage = attachmentDetails(value).uri !== undefined;
   const id = (suffix: string) => questionId(question.name, suffix);
-  const unavailable = !services.captureImage && !services.selectImage;
+  const explains = !services.captureImage && !services.selectImage && !isOnServer(value, services);
 
   const choose = (source: ImageSource) => {
     const pick = imagePickerFor(source, services, drawMode);
@@ -52,7 +52,7 @@ export function ImagePicker(props: ControlProps) {
     <>
       <AttachmentView {...{ question, value, messages, services }} picture />
       <EntryError {...{ question, messages, entry }} />
-      {unavailable && !services.captureDrawing && <Hint id={id('-unavailable')}>{messages.imageUnavailable}</Hint>}
+      {explains && !services.captureDrawing && <Hint id={id('-unavailable')}>{messages.imageUnavailable}</Hint>}
       <View style={styles.actionRow}>
         {drawMode && (
           <ActionButton
@@ -76,7 +76,7 @@ export function ImagePicker(props: ControlProps) {
               icon="camera"
               label={busy === 'camera' ? messages.openingCamera : messages.camera}
               primary={!scans}
-              describedBy={unavailable ? id('-unavailable') : undefined}
+              describedBy={explains ? id('-unavailable') : undefined}
             />
             <ActionButton
               {...button('library', services.selectImage !== undefined)}
