@@ -39,6 +39,7 @@ export const ownTexts = {
   webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
   dateNotTaken: 'That date is incomplete or does not exist. Nothing was changed.',
+  dateBefore1900: 'That date is before 1900. Type all four digits of the year. Nothing was changed.',
   dorisOnlyCausesRestored: 'Only the causes were restored. Check all other sections of the certificate again before you save.',
   localNoteStays: 'This note stays on this phone. It is deleted when the coding has been sent.',
   codingNextStepFailed: 'Step 1 is saved, but the next step could not be loaded.',

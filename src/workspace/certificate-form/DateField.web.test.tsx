@@ -36,3 +36,19 @@ test('a date that does not exist leaves the stored one, and says so; an emptied 
   fireEvent.blur(input);
   expect(onChange.mock.calls).toEqual([['']]);
 });
+
+test('a year of two digits leaves the stored date, and says so', () => {
+  const onChange = vi.fn();
+  render(<DateField label="Died" value="2025-11-30" onChange={onChange} />);
+  const input = screen.getByLabelText<HTMLInputElement>('Died');
+  const type = (value: string) => {
+    fireEvent.keyDown(input, { key: '5' });
+    fireEvent.change(input, { target: { value } });
+    fireEvent.blur(input);
+  };
+  type('0025-12-01');
+  screen.getByText(/^That date is before 1900/);
+  expect([input.value, onChange.mock.calls]).toEqual(['2025-11-30', []]);
+  type('2025-12-01');
+  expect([screen.queryByText(/^That date/), onChange.mock.calls]).toEqual([null, [['2025-12-01']]]);
+});

@@ -6,6 +6,8 @@ import { t as translate } from '../../language/i18n';
 import { useAfterPress } from '../../lib/useAfterPress';
 import { type DateFieldProps, DateFieldShell } from './DateFieldShell';
 
+const EARLIEST = '1900-01-01';
+
 /** Full dates are typed into, or picked from, the browser's own date input, which knows today by itself. */
 export function DateField({ now: _now, timeZone: _timeZone, ...props }: DateFieldProps) {
   return (
@@ -24,15 +26,22 @@ function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'v
   const { t, phone, controlHeight } = useUi();
   const { mode } = useTheme();
   const [typed, setTyped] = useState<string>();
-  /** The date that stayed because the typed one is none. */
-  const [kept, setKept] = useState<string>();
+  /** The date that stayed, and why. */
+  const [kept, setKept] = useState<{ value: string; reason: string }>();
   const byKeys = useRef(false);
   const afterPress = useAfterPress();
 
+  /** Why the typed date can't replace the stored one. "25" typed as the year is the year 25. */
+  function refusalOf(input: HTMLInputElement): string | undefined {
+    if (input.validity.badInput) return 'dateNotTaken';
+    return input.value !== value && input.value !== '' && input.value < EARLIEST ? 'dateBefore1900' : undefined;
+  }
+
   function commit(input: HTMLInputElement) {
+    const reason = refusalOf(input);
     setTyped(undefined);
-    if (input.validity.badInput) {
-      afterPress(() => setKept(value));
+    if (reason) {
+      afterPress(() => setKept({ value, reason }));
       // The input's value is empty while it shows 31 November or half a date, so React sees nothing to change.
       input.value = value;
     } else if (input.value !== value) onChange(input.value);
@@ -58,9 +67,9 @@ function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'v
           else commit(currentTarget);
         }}
         onBlur={({ currentTarget }) => {
-          const { badInput } = currentTarget.validity;
           // Half a date waits while the coder looks the rest up in another window.
-          if (badInput ? currentTarget !== document.activeElement : typed !== undefined) commit(currentTarget);
+          if (refusalOf(currentTarget) ? currentTarget !== document.activeElement : typed !== undefined)
+            commit(currentTarget);
         }}
         style={{
           boxSizing: 'border-box',
@@ -76,7 +85,7 @@ function DateInput({ label, value, onChange }: Pick<DateFieldProps, 'label' | 'v
           font: `${phone ? font.title : font.body}px system-ui, sans-serif`,
         }}
       />
-      {kept === value && <FieldError>{translate('dateNotTaken')}</FieldError>}
+      {kept?.value === value && <FieldError>{translate(kept.reason)}</FieldError>}
     </View>
   );
 }
