@@ -1,8 +1,15 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts, loadDevice } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { shown } from '../platform/dialogs.node';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import {
+  createInterviewerDb,
+  deleteInterviewerDb,
+  lockAll,
+  openInterviewerDb,
+  unlockInterviewerDb,
+} from '../store/db/interviewerDb';
 import { setMeta } from '../store/db/meta';
 import { META } from '../store/db/metaKeys';
 import { countDrafts } from '../store/drafts/draftLists';
@@ -56,4 +63,20 @@ test('with nothing to send, the accounts are signed out and the device is forgot
   await expect(reEnrolDevice(await loadAccounts(), async () => false)).rejects.toThrow('lock_failed');
   await reEnrolDevice(await loadAccounts(), lock);
   expect([await loadDevice(), (await loadAccounts())[0]?.signed_out]).toEqual([undefined, true]);
+});
+
+test('an account without a server, which stays locked beside the others, keeps nobody from another server', async () => {
+  await reEnrolDevice(await loadAccounts(), lock);
+  await createStandaloneAccount('standalone-1', 'Asha');
+  await createInterviewerDb('standalone-1', '246810');
+  await queueInterview(await openInterviewerDb('standalone-1'));
+  await lockAll();
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, PRACTICE.password, 'Test phone', '0.3.31');
+  await unlockInterviewerDb(userId, '246810');
+  await confirmReEnrol(await loadAccounts(), () => {});
+  expect(shown.at(-1)).toMatchObject({ buttons: [expect.anything(), expect.anything()] });
+  await reEnrolDevice(await loadAccounts(), lock);
+  const { signed_out } = (await loadAccounts()).find(({ standalone }) => standalone) ?? {};
+  expect([await loadDevice(), signed_out]).toEqual([undefined, undefined]);
+  await deleteInterviewerDb('standalone-1');
 });

@@ -6,8 +6,12 @@ import type { AccountRecord } from '../model/account';
 import { showAlert } from '../platform/dialogs';
 import { copiesForCodingCount, sendableWorkCount } from '../store/db/interviewerDb';
 
-/** A locked store can't be counted, so it blocks unless its user has signed out. */
-async function unsentReasons(accounts: readonly AccountRecord[]): Promise<{ blocked: string[]; kept: string[] }> {
+/**
+ * A locked store can't be counted, so it blocks unless its user has signed out. An account without a server loses nothing,
+ * and couldn't even be unlocked while another one is signed in.
+ */
+async function unsentReasons(all: readonly AccountRecord[]): Promise<{ blocked: string[]; kept: string[] }> {
+  const accounts = all.filter(({ standalone }) => !standalone);
   const counts = await Promise.all(
     accounts.map(({ user_id }) => Promise.all([sendableWorkCount(user_id), copiesForCodingCount(user_id)])),
   );
