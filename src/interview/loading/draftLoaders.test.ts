@@ -15,6 +15,7 @@ import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { syncDraftSnapshot } from '../../sync/drafts/draftSync';
 import { readSyncItem } from '../../sync/drafts/syncItem';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
+import { syncDrafts } from '../../sync/sync';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { answerInterview, enterProfile, type Opening, openInterview } from '../../testing/testLoading';
@@ -235,6 +236,24 @@ describe('with a server', () => {
     release();
     expect(await sync()).toMatchObject({ applied: true });
     expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
+  });
+
+  test('answers that a newer copy replaced while nobody looked are told of when the interview is opened', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const begun = await open({ deathId });
+    await answer(begun, { Id10013: 'yes', Id10017: 'Kamala' });
+    await syncDrafts(phone.userId, phone.db, [flat.projectId]);
+    const [onServer] = phone.server.state.drafts.values();
+    if (!onServer) throw new Error('nothing was sent');
+    onServer.answers_json = JSON.stringify({ Id10013: 'yes', Id10018: 'From the browser' });
+    onServer.updated_at = new Date(Date.now() + 60_000).toISOString();
+    Object.assign(onServer, { saved_at: onServer.updated_at, saved_by: 'browser' });
+
+    await answer(begun, { Id10013: 'yes', Id10017: 'Typed offline' });
+    await syncDrafts(phone.userId, phone.db, [flat.projectId]);
+    expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
+    const told = async () => (await open({ projectId: flat.projectId }, begun.draftId)).interview?.changedElsewhere;
+    expect([await told(), await told()]).toEqual([true, false]);
   });
 });
 

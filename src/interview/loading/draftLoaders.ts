@@ -40,7 +40,8 @@ import { standaloneTranslationVersion } from '../../standalone/translations';
 import { getCase } from '../../store/cases/cases';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { caseOfRegistration, getRegistration, resolveDraftHost } from '../../store/cases/registrations';
-import { getMeta, setMeta } from '../../store/db/meta';
+import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { type InterviewerRecall, RECALL_META_KEY } from '../../store/drafts/interviewerRecall';
 import { reconcileCaseDraft } from '../../sync/drafts/draftSync';
@@ -284,6 +285,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   if (!host.prefill && siteId && !(deathId && caseDetail)) host.prefill = mergeProjectPrefill(project, orgUnitId);
   const recall = await getMeta<InterviewerRecall>(db, RECALL_META_KEY);
   const profileAnswers = profileInterviewerAnswers(await profileOrNone());
+  const wasReplaced = (await getMeta(db, META.replacedByNewer + draftId)) === true;
   if (!isCurrent()) return;
   context.setLoaded({
     db,
@@ -295,8 +297,9 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     recall,
     profileAnswers,
     accountName: user?.name,
-    changedElsewhere: conflict,
+    changedElsewhere: conflict || wasReplaced,
     ...host,
   });
   context.setLocale(config.locale);
+  if (wasReplaced) await deleteMeta(db, [META.replacedByNewer + draftId]).catch(() => {});
 }

@@ -15,6 +15,8 @@ export const META = {
   resumeAfterConsent: 'consent:resume-who:',
   draftConfig: 'draft-config:',
   serverAttachments: 'server-attachments:',
+  /** A newer copy from another device has taken the place of unsent answers, and the interviewer has yet to hear of it. */
+  replacedByNewer: 'replaced-by-newer:',
   /** Of drafts, attachments, registrations, case actions and revisions: they share one space of ids. */
   sendError: 'senderr:',
   /** The interview was sent but stays for its on-phone coding. */

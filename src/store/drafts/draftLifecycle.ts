@@ -205,6 +205,7 @@ async function deleteDraftCompanions(db: StoreHandle, draftId: string): Promise<
       META.codingDraft,
       META.codingQuality,
       META.serverAttachments,
+      META.replacedByNewer,
       META.codingLeft,
       META.codingRefused,
     ].map((prefix) => prefix + draftId),

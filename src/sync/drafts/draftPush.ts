@@ -8,7 +8,7 @@ import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { clockOffsetField } from '../../server/phoneClock';
-import { deleteMeta, getMeta } from '../../store/db/meta';
+import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
@@ -145,8 +145,10 @@ async function adoptKeptCopy(
   });
   // The form would write its answers over the server's; once it has closed, the next push settles it.
   if (isDraftOpen(id)) return localKept(id);
-  const stored = await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary);
-  return stored ? agreed(id, conflict) : localKept(id);
+  if (!(await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary))) return localKept(id);
+  // Mostly nobody looks while the phone synchronises, so the interview tells of it when it is opened.
+  if (conflict) await setMeta(db, META.replacedByNewer + id, true);
+  return agreed(id, conflict);
 }
 
 /** Stores what phone and server now both have; false when the phone's copy has changed since it was read. */
