@@ -79,6 +79,7 @@ function Lists({ account, interviews, filter }: InterviewWorklistProps & { accou
       state={state}
       onlineCases={online.onlineCases}
       onDismissCoding={actions.dismissCodingUploadNotices}
+      onDismissHistory={actions.dismissHistory}
     />
   );
 

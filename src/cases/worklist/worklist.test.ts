@@ -17,6 +17,7 @@ import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import { refreshCases } from '../../sync/reference/caseList';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { readStoredPack, storePack } from '../../sync/reference/referencePack';
+import { recordHistoryNotice } from '../../sync/upload/historyNotices';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { connectTestPhone } from '../../testing/testPhone';
 import { testDraft } from '../../testing/testStore';
@@ -279,6 +280,22 @@ test('sending says what became of each interview, once', async () => {
   await actions.send();
   expect(said).toHaveLength(2);
   expect(state()).toMatchObject({ superseded: [], serverKept: [], canCodeNow: [], busy: false });
+});
+
+test('what the phone has sent by itself is told of until the interviewer has seen it', async () => {
+  const first = await openLoaded();
+  first.leave();
+  await recordHistoryNotice(db, { uniqueId: 'RIVER-0004', locked: true, superseded: true });
+  await recordHistoryNotice(db, { uniqueId: 'RIVER-0005', locked: true, superseded: false });
+
+  const { actions, state, worklist } = openScreen();
+  const leave = worklist.focus();
+  await settled(() => state().superseded.length > 0);
+  expect(state()).toMatchObject({ superseded: ['RIVER-0004'], serverKept: [{ uniqueId: 'RIVER-0005', locked: true }] });
+  await actions.dismissHistory();
+  await worklist.reloadLocalLists(db);
+  expect(state()).toMatchObject({ superseded: [], serverKept: [] });
+  leave();
 });
 
 test('an interview starts where collection is open, and the place is remembered', async () => {

@@ -8,7 +8,6 @@ import { discardRegistration } from '../../store/cases/registrations';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { deleteUnsentDraft, reopenCompletedDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
-import type { ServerKeptUpload } from '../../sync/nativeNotificationSync';
 import {
   checkCollectionGate,
   closedFor,
@@ -18,11 +17,19 @@ import {
 import type { InterviewTarget } from '../../sync/reference/interviewTargets';
 import { trainingProjectOnPhone } from '../../sync/reference/referenceData';
 import { dismissCodingNotices } from '../../sync/upload/codingReceipt';
+import { dismissHistoryNotices } from '../../sync/upload/historyNotices';
 import { deleteKeptInterview } from '../../sync/upload/interviewUpload';
 import { confirmDiscard, confirmDropCoding } from '../confirmDiscard';
 import type { Place } from '../fields/sitePicker';
 import type { InterviewAction, InterviewItem, NamedDraft } from './interviewList';
-import { hasCopyForCoding, NO_NOTICES, type ProjectPlaces, projectIdsOf } from './worklistState';
+import {
+  hasCopyForCoding,
+  NO_NOTICES,
+  type ProjectPlaces,
+  projectIdsOf,
+  withoutDoubles,
+  withServerKept,
+} from './worklistState';
 import type { WorklistHost, WorklistStore } from './worklistStore';
 
 const RECENT_TARGET = 'recentTarget';
@@ -39,16 +46,6 @@ export async function writeRecentTarget(
   { siteId, orgUnitId }: Place,
 ): Promise<void> {
   await setMeta(db, RECENT_TARGET, { siteId, ...(orgUnitId && { orgUnitId }) }, projectId).catch(() => {});
-}
-
-const withoutDoubles = (known: readonly string[], more: readonly string[] = []) => [...new Set([...known, ...more])];
-
-/** An upload that was locked once stays so. */
-function withServerKept(known: readonly ServerKeptUpload[], upload: ServerKeptUpload): ServerKeptUpload[] {
-  const before = known.find(({ uniqueId }) => uniqueId === upload.uniqueId);
-  if (!before) return [...known, upload];
-  const merged = { ...upload, locked: upload.locked || before.locked };
-  return known.map((entry) => (entry === before ? merged : entry));
 }
 
 export function createWorklistActions(worklist: WorklistStore, host: WorklistHost) {
@@ -78,6 +75,7 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     change({ busy: true, ...NO_NOTICES });
     let synced = false;
     try {
+      await dismissHistoryNotices(db);
       const { sync, reference } = await host.syncAccount(userId, db, {
         onSuperseded: whileWanted((id) => change({ superseded: withoutDoubles(state().superseded, [id]) })),
         onDraftConflict: whileWanted(() => change({ draftConflict: true })),
@@ -239,6 +237,13 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     else await dropCodingNotices();
   }
 
+  async function dismissHistory(): Promise<void> {
+    const { db } = state();
+    if (!db) return;
+    await dismissHistoryNotices(db);
+    change({ superseded: [], serverKept: [] });
+  }
+
   return {
     send,
     checkGates,
@@ -251,5 +256,6 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     confirmReopen: reporting(confirmReopen),
     retryDemo: reporting(retryDemo),
     dismissCodingUploadNotices,
+    dismissHistory: reporting(dismissHistory),
   };
 }

@@ -43,9 +43,11 @@ interface WorklistFooterProps {
   state: WorklistState;
   onlineCases: readonly OnlineCase[];
   onDismissCoding: () => void;
+  onDismissHistory: () => void;
 }
 
-export function WorklistFooter({ account, state, onlineCases, onDismissCoding }: WorklistFooterProps) {
+export function WorklistFooter(props: WorklistFooterProps) {
+  const { account, state, onlineCases, onDismissCoding, onDismissHistory } = props;
   const { user_id: userId } = account;
   const { selectedProjectId, trainingProject, codingNotices, canCodeNow, superseded, serverKept } = state;
   const isTraining = selectedProjectId !== undefined && selectedProjectId === trainingProject;
@@ -89,6 +91,9 @@ export function WorklistFooter({ account, state, onlineCases, onDismissCoding }:
           const texts = [t('submissionHistoryNotice'), locked && t('submissionLockedNotice'), stored(uniqueId)];
           return <Notice key={uniqueId} text={texts.filter(Boolean).join(' ')} />;
         })}
+      {superseded.length + serverKept.length > 0 && (
+        <Button size="sm" kind="secondary" label={t('dismiss')} onPress={onDismissHistory} />
+      )}
       {state.pausedProjects.map((project) => (
         <PausedProjectNotice key={project.projectId} project={project} state={state} />
       ))}

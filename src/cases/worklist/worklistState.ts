@@ -11,6 +11,7 @@ import type { InterviewTarget } from '../../sync/reference/interviewTargets';
 import { registersDeaths, startsDirectly, targetsFrom } from '../../sync/reference/interviewTargets';
 import type { listPausedProjects } from '../../sync/reference/pausedProjects';
 import type { CodingNotice } from '../../sync/upload/codingReceipt';
+import type { HistoryNotice } from '../../sync/upload/historyNotices';
 import type { Place } from '../fields/sitePicker';
 import type { HomeSummary } from './HomeView';
 import type { InterviewCounts, InterviewItem, NamedDraft } from './interviewList';
@@ -111,6 +112,33 @@ export const startState = (db: StoreHandle | undefined, snapshot: WorklistSnapsh
   trainingProject: undefined,
   recentTarget: undefined,
   ...(snapshot && { ...snapshot, loaded: true }),
+});
+
+export const withoutDoubles = (known: readonly string[], more: readonly string[] = []) => [
+  ...new Set([...known, ...more]),
+];
+
+/** An upload that was locked once stays so. */
+export function withServerKept(known: readonly ServerKeptUpload[], upload: ServerKeptUpload): ServerKeptUpload[] {
+  const before = known.find(({ uniqueId }) => uniqueId === upload.uniqueId);
+  if (!before) return [...known, upload];
+  const merged = { ...upload, locked: upload.locked || before.locked };
+  return known.map((entry) => (entry === before ? merged : entry));
+}
+
+/** Adds what the phone has sent by itself since the interviewer was last told. */
+export const withHistory = (
+  { superseded, serverKept }: SendNotices,
+  history: readonly HistoryNotice[],
+): Pick<SendNotices, 'superseded' | 'serverKept'> => ({
+  superseded: withoutDoubles(
+    superseded,
+    history.flatMap((notice) => (notice.superseded ? [notice.uniqueId] : [])),
+  ),
+  serverKept: history
+    .filter((notice) => !notice.superseded)
+    .map(({ uniqueId, locked }) => ({ uniqueId, locked }))
+    .reduce(withServerKept, serverKept),
 });
 
 export const snapshotOf = (state: WorklistState, onlineCases: OnlineCase[]): WorklistSnapshot => {

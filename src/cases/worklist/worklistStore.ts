@@ -26,6 +26,7 @@ import { preloadLastFormLocale } from '../../sync/reference/questionnaireTransla
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { getCachedReferenceData } from '../../sync/reference/referencePack';
 import { codingNotices } from '../../sync/upload/codingReceipt';
+import { historyNotices } from '../../sync/upload/historyNotices';
 import { readProjectChoice, storeProjectChoice } from './projectChoice';
 import { ONLINE_PAGE_SIZE, onlineCasesOf, type useOnlineCases } from './worklistOnlineCases';
 import {
@@ -36,6 +37,7 @@ import {
   startState,
   type WorklistSnapshot,
   type WorklistState,
+  withHistory,
 } from './worklistState';
 
 /** What the screen lends its store; each call sees the screen as it is then. */
@@ -213,7 +215,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     isWanted: Check = always,
     prune = false,
   ): Promise<ReferencePack | undefined> {
-    const [drafts, cases, registrations, actions, revisions, pack, refusals, notices] = await Promise.all([
+    const [drafts, cases, registrations, actions, revisions, pack, refusals, notices, history] = await Promise.all([
       listDraftsNamed(db),
       listCases(db),
       listRegistrations(db),
@@ -222,6 +224,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       getCachedReferenceData(db),
       sendRefusals(db),
       codingNotices(db),
+      historyNotices(db),
     ]);
     const pausedProjects = await listPausedProjects(db, new Set(projectIdsOf(pack)));
     if (!isWanted()) return pack;
@@ -237,6 +240,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       revisions,
       refusals,
       codingNotices: notices,
+      ...withHistory(state, history),
       pausedProjects,
       ...(prune && { canCodeNow: state.canCodeNow.filter((uniqueId) => !listed.has(uniqueId)) }),
     });

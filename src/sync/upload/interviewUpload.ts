@@ -43,6 +43,7 @@ import { isCorrectedSince } from '../drafts/revisions';
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
+import { recordHistoryNotice } from './historyNotices';
 import {
   type ChosenCoding,
   chooseCoding,
@@ -302,6 +303,7 @@ async function acknowledge(
     result.canCodeNowUniqueIds.push(uniqueId);
     options.onCanCodeNow?.(uniqueId);
   }
+  if (kept === 'server' && !options.standalone) await recordHistoryNotice(db, { uniqueId, locked, superseded });
   if (superseded) {
     result.supersededUniqueIds.push(uniqueId);
     options.onSuperseded?.(uniqueId);

@@ -19,6 +19,7 @@ import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { testDraft } from '../../testing/testStore';
 import { askConsent, DECEASED, queueDeath, queueInterview, takePhoto } from '../../testing/testWork';
 import { listPausedProjects } from '../reference/pausedProjects';
+import { historyNotices } from './historyNotices';
 import { uploadQueuedWork } from './uploadQueue';
 
 const INTAKE = '/api/v1/intake';
@@ -326,6 +327,7 @@ test('a digest in capitals is the same digest, and the run tells what became of 
   const onSuperseded = vi.fn();
   const result = await uploadQueuedWork(phone.userId, phone.db, { onSuperseded });
   expect([result.supersededUniqueIds, onSuperseded.mock.calls]).toEqual([[uniqueId], [[uniqueId]]]);
+  expect(await historyNotices(phone.db)).toEqual([{ uniqueId, locked: true, superseded: true }]);
 });
 
 test.each([

@@ -1,0 +1,26 @@
+// Interviews that the server keeps as history only. The phone mostly sends while nobody looks, so its store remembers
+// them until the interviewer has seen it.
+import type { StoreHandle } from '../../model/storeHandle';
+import { runInTransaction } from '../../store/db/dbTransaction';
+import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
+import type { ServerKeptUpload } from './uploadRun';
+
+export interface HistoryNotice extends ServerKeptUpload {
+  /** Another interview of the case took its place. */
+  superseded: boolean;
+}
+
+const NOTICES = 'history-notices';
+const MAX_NOTICES = 50;
+
+/** Newest first. */
+export const historyNotices = async (db: StoreHandle): Promise<HistoryNotice[]> =>
+  (await getMeta<HistoryNotice[]>(db, NOTICES)) ?? [];
+
+export const dismissHistoryNotices = (db: StoreHandle): Promise<void> => deleteMeta(db, [NOTICES]);
+
+export const recordHistoryNotice = (db: StoreHandle, notice: HistoryNotice): Promise<void> =>
+  runInTransaction(db, async (tx) => {
+    const others = (await historyNotices(tx)).filter(({ uniqueId }) => uniqueId !== notice.uniqueId);
+    await setMeta(tx, NOTICES, [notice, ...others].slice(0, MAX_NOTICES));
+  });
