@@ -129,6 +129,10 @@ export async function countDeletionLosses(userId: string): Promise<{ unsent: num
   return unsent === undefined || codings === undefined ? undefined : { unsent, codings };
 }
 
+/** Without a server, nothing that the profile holds can ever be sent. */
+const isStandalone = async (userId: string): Promise<boolean> =>
+  (await loadAccounts()).some(({ user_id, standalone }) => user_id === userId && standalone);
+
 /** Deletes the profile and all it holds from this phone, when nothing unsent would be lost unknowingly. */
 export async function deleteProfile(
   userId: string,
@@ -138,7 +142,8 @@ export async function deleteProfile(
   const stored = (await countDeletionLosses(userId))?.unsent;
   if (stored === undefined && !hasProfileDeleteGrant(userId)) throw new ProfileDeleteRefusedError('not_verified');
   const count = stored ?? unsentCount ?? null;
-  if (count !== null && count > 0) throw new ProfileDeleteRefusedError('unsent_work');
+  const isAccepted = lossConfirmed && (await isStandalone(userId));
+  if (count !== null && count > 0 && !isAccepted) throw new ProfileDeleteRefusedError('unsent_work');
   if (count === null && !lossConfirmed) throw new ProfileDeleteRefusedError('confirmation_required');
   await reportDeletion(userId, count, lossConfirmed);
   clearProfileDeleteGrant(userId);

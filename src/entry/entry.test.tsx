@@ -181,6 +181,22 @@ test('turning back from the deletion of a profile keeps it and locks it', async 
   expect([anyUnlocked(), await hasInterviewerStore(USER)]).toEqual([false, true]);
 });
 
+test('a profile without a server is deleted with its interviews, once the word is typed', async () => {
+  await standaloneAccount();
+  await createDraftStore(await openInterviewerDb(USER), { projectId: 'p', siteId: 's' }).save(testDraft('only', {}));
+  await lockAll();
+  await openApp({ index: () => <p>Profiles</p>, unlock: Unlock }, `/unlock?userId=${USER}&delete=1`);
+  await userEvent.type(await screen.findByLabelText('PIN 1 / 6'), PIN);
+  await press('Unlock');
+  await screen.findByText(/^Interviews that are only on this phone: 1\./);
+  const confirm = screen.getByRole('button', { name: 'Delete profile' });
+  expect(confirm.getAttribute('aria-disabled')).toBe('true');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Type DELETE to confirm' }), 'delete');
+  await userEvent.click(confirm);
+  await screen.findByText('Profiles');
+  expect([await hasInterviewerStore(USER), await loadAccounts()]).toEqual([false, []]);
+});
+
 test('a store whose file is gone makes room for a new one, once the user agrees', async () => {
   await standaloneAccount();
   await lockAll();

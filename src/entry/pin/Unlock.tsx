@@ -57,7 +57,7 @@ function UnlockAccount({ account, request, onErased }: UnlockAccountProps) {
   }
   if (state.storeMissing) return <MissingStore account={account} state={state} />;
   if (deletion === null || typeof deletion === 'number') {
-    return <ConfirmDeletion name={account.name} unsent={deletion} state={state} />;
+    return <ConfirmDeletion account={account} unsent={deletion} state={state} />;
   }
   return <EnterPin account={account} state={state} />;
 }

@@ -51,11 +51,11 @@ export function useProfileDeletion(userId: string, asked: boolean, entry: Action
       setDeletion(losses?.unsent ?? null);
     },
     closeDeletion,
-    confirmDeletion: (unsent: number | null) =>
+    confirmDeletion: (unsent: number | null, isLossAccepted: boolean) =>
       void run(async () => {
         setMessage('');
         try {
-          await deleteProfile(userId, unsent, unsent === null);
+          await deleteProfile(userId, unsent, isLossAccepted);
           await reload();
           goHome(router);
         } catch (error) {

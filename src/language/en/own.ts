@@ -47,6 +47,7 @@ export const ownTexts = {
   codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',
   codingDropTitle: 'Delete the coding work?',
   profileDeleteCoding: 'Certificates, notes and grades that were not sent with their interviews are deleted too. This cannot be undone.',
+  profileDeleteOnlyCopy: 'Interviews that are only on this phone: {count}. Deleting the profile deletes them for good. To keep them, cancel and make a backup in Settings first.',
   codingDropMessage: 'The interview is on the server and stays there. Its copy on this phone is deleted, with the certificate, note and grades that were not sent. This cannot be undone.',
   formNeedsAppUpdate: 'Update the app to open this form. Your saved answers remain on this device.',
   formNotVerified: 'The questionnaire form could not be verified. Your answers remain on this device.',
