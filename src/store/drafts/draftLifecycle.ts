@@ -14,6 +14,7 @@ import { deleteCoveredAttachments, pruneUnreferencedAttachments } from '../media
 import { clearSendError } from '../sendErrors';
 import { isNeverSentDraft } from './draftLists';
 import { acquireDraftUpload } from './localCodingLeases';
+import { isDraftOpen } from './openDrafts';
 
 /** Holds that the interviewer releases by changing or completing the interview again. */
 const SOLVED_BY_SAVING = "('answers_hash_invalid', 'attachment_missing')";
@@ -154,9 +155,10 @@ export async function stripDraftCovered(db: StoreHandle, draftId: string, fields
   });
 }
 
+/** Not under an open form: it stores a file before the answer that names it. Completing the interview prunes again. */
 export async function pruneDraftAttachments(db: StoreHandle, draftId: string): Promise<void> {
   const stored = await readEnvelope(db, draftId);
-  if (stored) await pruneUnreferencedAttachments(db, draftId, stored.envelope.data);
+  if (stored && !isDraftOpen(draftId)) await pruneUnreferencedAttachments(db, draftId, stored.envelope.data);
 }
 
 async function deleteRecords(db: StoreHandle, draftId: string): Promise<void> {

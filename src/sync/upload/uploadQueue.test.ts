@@ -13,6 +13,7 @@ import { getRegistrationConsent, saveDraftConsent, saveRegistrationConsent } fro
 import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
+import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { getAttachmentMeta } from '../../store/media/attachmentStore';
 import { sendRefusal, sendRefusals } from '../../store/sendErrors';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
@@ -377,12 +378,17 @@ test('an interview is not sent while somebody codes it, and stays when it change
   const release = acquireDraftUpload(phone.userId, id);
   expect(await counts()).toEqual({ sent: 0, failed: 0 });
   release?.();
-  phone.intercept('/submissions', () =>
-    createDraftStore(phone.db, RIVER).save(
+  const leaveForm = holdDraftOpen(id);
+  let picture = '';
+  phone.intercept('/submissions', async () => {
+    await createDraftStore(phone.db, RIVER).save(
       testDraft(id, { Id10013: 'yes', Id10017: 'Changed' }, '2026-03-03T08:00:00Z'),
-    ),
-  );
+    );
+    picture = await takePhoto(phone.db, id, 'md_im1');
+  });
   expect(await counts()).toEqual({ sent: 1, failed: 0 });
+  expect(await getAttachmentMeta(phone.db, picture.split(':')[1] ?? ''), 'its answer is not stored yet').not.toBeNull();
+  leaveForm();
   answerRequestsWith(phone.server.fetch);
   expect(await counts()).toEqual({ sent: 1, failed: 0 });
   const answers_json = '{"Id10013":"yes","Id10017":"Changed"}';
