@@ -29,6 +29,16 @@ test('a death is registered in a unit of its project', async () => {
   expect([...deaths.values()]).toMatchObject([{ ...IN_CEDAR_BLOCK, fields: { deceased_name: 'Ramesh Misal' } }]);
 });
 
+test('leaving a registration asks, without offering a save that the page cannot make', async () => {
+  await openForm();
+  await fillRegistration('Ramesh Misal');
+  await press('Home');
+  await screen.findByRole('button', { name: 'Leave without saving' });
+  expect(screen.queryByRole('button', { name: 'Save and leave' })).toBeNull();
+  await press('Stay on this page');
+  screen.getByDisplayValue('Ramesh Misal');
+});
+
 test('a refusal asks before it empties the form, can be taken back, and is saved for its unit', async () => {
   const { deaths, refusals } = await openForm();
   await fillRegistration('Ramesh Misal');

@@ -79,7 +79,7 @@ export function useRegistrationPage(bootstrap: ClientBootstrap) {
   useEffect(() => setListMode(view === 'mine'), [view]);
   useNavigationGuard(
     () => form.dirty,
-    async () => false,
+    undefined,
     undefined,
     () => form,
   );

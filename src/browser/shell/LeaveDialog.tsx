@@ -9,6 +9,7 @@ import { spacing, useTheme } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import {
+  leaveCanSave,
   leaveDialogOpen,
   leavePage,
   leaveSaveFailed,
@@ -38,11 +39,13 @@ function Question() {
           ) : null}
           <View style={sheet.choices}>
             <Button kind="secondary" label={t('leaveStay')} onPress={stayOnPage} />
-            <Button
-              label={t(busy ? 'leaveSaving' : 'leaveSaveAndLeave')}
-              disabled={busy}
-              onPress={() => attempt(saveAndLeave, browserErrorText)}
-            />
+            {leaveCanSave() && (
+              <Button
+                label={t(busy ? 'leaveSaving' : 'leaveSaveAndLeave')}
+                disabled={busy}
+                onPress={() => attempt(saveAndLeave, browserErrorText)}
+              />
+            )}
             <Button kind="danger" label={t('leaveWithoutSaving')} onPress={leavePage} />
           </View>
         </View>

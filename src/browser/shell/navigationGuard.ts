@@ -2,8 +2,8 @@
 
 export interface NavigationGuard {
   isDirty(): boolean;
-  /** True when the work was saved. */
-  save(): Promise<boolean>;
+  /** True when the work was saved. Absent where nothing can be saved on the way out. */
+  save?: (() => Promise<boolean>) | undefined;
   saveFailed?: (() => boolean) | undefined;
   /** The work itself: another value after every change of the user's. */
   work?: (() => unknown) | undefined;
@@ -72,6 +72,7 @@ export function subscribeLeaveDialog(listener: () => void): () => void {
 }
 
 export const leaveDialogOpen = (): boolean => pending !== undefined;
+export const leaveCanSave = (): boolean => guard?.save !== undefined;
 export const leaveSaveFailed = (): boolean => guard?.saveFailed?.() === true;
 export const stayOnPage = (): void => setPending(undefined);
 
@@ -91,7 +92,7 @@ export function withdrawLeave(): void {
 /** True when the page was left. A save that throws leaves the dialog open. */
 export async function saveAndLeave(): Promise<boolean> {
   const [asked, held] = [guard, pending];
-  if (!asked || !held) return false;
+  if (!asked?.save || !held) return false;
   const saved = await asked.save();
   if (guard !== asked || pending !== held) return false;
   if (saved) leavePage();

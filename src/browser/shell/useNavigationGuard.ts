@@ -54,12 +54,13 @@ function holdHistorySteps(): (() => void) | undefined {
 /** Guards the calling screen while it has the focus. The callbacks need no memoising. */
 export function useNavigationGuard(
   isDirty: () => boolean,
-  save: () => Promise<boolean>,
+  save: (() => Promise<boolean>) | undefined,
   saveFailed?: () => boolean,
   work?: () => unknown,
 ): void {
   const latestIsDirty = useStableCallback(isDirty);
-  const latestSave = useStableCallback(save);
+  const latestSave = useStableCallback(async () => Boolean(await save?.()));
+  const canSave = save !== undefined;
   const latestSaveFailed = useStableCallback(() => Boolean(saveFailed?.()));
   const latestWork = useStableCallback(() => work?.());
   useFocusEffect(
@@ -67,11 +68,11 @@ export function useNavigationGuard(
       () =>
         registerNavigationGuard({
           isDirty: latestIsDirty,
-          save: latestSave,
+          save: canSave ? latestSave : undefined,
           saveFailed: latestSaveFailed,
           work: latestWork,
         }),
-      [latestIsDirty, latestSave, latestSaveFailed, latestWork],
+      [latestIsDirty, canSave, latestSave, latestSaveFailed, latestWork],
     ),
   );
   useEffect(holdHistorySteps, []);
