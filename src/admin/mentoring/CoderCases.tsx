@@ -1,7 +1,9 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { authorLine, type MentorNote } from '../../browser/home/mentorNotes';
+import { guardedNavigate } from '../../browser/shell/navigationGuard';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { useNavigationGuard } from '../../browser/shell/useNavigationGuard';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -34,6 +36,9 @@ interface MentorCase {
   notes?: MentorNote[];
 }
 
+/** What is written under the cases and not added yet, by case. */
+type UnsentNotes = Map<string, string>;
+
 interface Mentor {
   csrf: CsrfContext;
   userId: string;
@@ -58,6 +63,13 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
     },
     { errorText: browserErrorText },
   );
+  const unsent = useRef<UnsentNotes>(new Map()).current;
+  useNavigationGuard(
+    () => unsent.size > 0,
+    undefined,
+    undefined,
+    () => JSON.stringify([...unsent]),
+  );
   return (
     <>
       <Row>
@@ -67,7 +79,7 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
       {!hasMore && <ErrorLine>{error?.text}</ErrorLine>}
       {!loading && !error && rows.length === 0 && <Note>No coded cases in this period.</Note>}
       {rows.map((coded) => (
-        <CaseRow key={coded.va_sid} coded={coded} {...mentor} />
+        <CaseRow key={coded.va_sid} coded={coded} unsent={unsent} {...mentor} />
       ))}
       {hasMore && (
         <>
@@ -79,10 +91,14 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
   );
 }
 
-function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext) {
+function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext, unsent: UnsentNotes) {
   const [notes, setNotes] = useState(initial ?? []);
   const [text, setText] = useState('');
   const { busy, message, attempt, report } = useAction();
+  useEffect(() => {
+    if (text.trim()) unsent.set(va_sid, text);
+    else unsent.delete(va_sid);
+  }, [unsent, va_sid, text]);
 
   const add = () =>
     attempt(async () => {
@@ -102,18 +118,18 @@ function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext)
   return { notes, text, setText, sending: busy, error: message, add, retract };
 }
 
-function CaseRow({ coded, csrf, userId }: Mentor & { coded: MentorCase }) {
+function CaseRow({ coded, unsent, csrf, userId }: Mentor & { coded: MentorCase; unsent: UnsentNotes }) {
   const { va_sid, coded_at, final_cod, review_outcome } = coded;
   const styles = useUiStyles();
   const { ui } = useTheme();
-  const { notes, text, setText, sending, error, add, retract } = useCaseNotes(coded, csrf);
+  const { notes, text, setText, sending, error, add, retract } = useCaseNotes(coded, csrf, unsent);
   const outcome = REVIEW_OUTCOME_LABELS[review_outcome] ?? review_outcome;
   return (
     <Card testID="mentor-case">
       <View>
         <Touchable
           accessibilityRole="link"
-          onPress={() => openServerPage(userId, `/coding/area/${encodeURIComponent(va_sid)}`)}
+          onPress={() => guardedNavigate(() => openServerPage(userId, `/coding/area/${encodeURIComponent(va_sid)}`))}
           style={sheet.link}
         >
           <Text style={[styles.headline, { color: ui.primary, textDecorationLine: 'underline' }]}>{va_sid}</Text>

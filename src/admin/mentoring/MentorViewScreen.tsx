@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
+import { guardedNavigate } from '../../browser/shell/navigationGuard';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { browserErrorText } from '../../kit/browserErrorText';
@@ -62,6 +63,8 @@ function useMentorView(csrf: CsrfContext) {
   );
   const [view, setView] = useState<{ district?: string; period: string; coder?: CoderRow }>({ period: 'all' });
   const { period, coder } = view;
+  /** Closes the coder's cases, and with them any note that is still being written. */
+  const moveTo = (next: typeof view) => guardedNavigate(() => setView(next));
   const district = view.district ?? districts.data?.[0]?.district_id ?? '';
   const table = useLoad(
     district ? [district, period] : null,
@@ -75,9 +78,9 @@ function useMentorView(csrf: CsrfContext) {
     coder,
     table: table.data,
     error: (districts.error ?? table.error)?.text,
-    chooseDistrict: (id: string) => id !== district && setView({ district: id, period }),
-    choosePeriod: (key: string) => key !== period && setView({ district, period: key }),
-    openCoder: (row?: CoderRow) => setView({ district, period, ...(row && { coder: row }) }),
+    chooseDistrict: (id: string) => id !== district && moveTo({ district: id, period }),
+    choosePeriod: (key: string) => key !== period && moveTo({ district, period: key }),
+    openCoder: (row?: CoderRow) => moveTo({ district, period, ...(row && { coder: row }) }),
   };
 }
 

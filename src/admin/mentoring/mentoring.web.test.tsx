@@ -1,7 +1,13 @@
-import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { LeaveDialog } from '../../browser/shell/LeaveDialog';
+import { press } from '../../testing/testBrowserApp';
+import { openPages } from '../../testing/testPages';
 import { CoderCases } from './CoderCases';
 import { MentorView } from './MentorViewScreen';
 import { EMPTY_STAFF_FORM, type StaffForm, validateStaffForm } from './mentoringRules';
+
+const openPage = (page: ReactNode) => openPages({ index: () => page }, '/');
 
 const FORM = {
   ...EMPTY_STAFF_FORM,
@@ -47,7 +53,7 @@ test('the late coder table of another period is dropped', async () => {
     });
   }
 
-  render(<MentorView csrf={{ header: 'X-CSRFToken', token: 't' }} userId="1" />);
+  openPage(<MentorView csrf={{ header: 'X-CSRFToken', token: 't' }} userId="1" />);
   await answer('districts', { districts: [{ district_id: 'north' }] });
   fireEvent.click(await screen.findByRole('tab', { name: 'Last 30 days' }));
   await answer('30d', { coders: [{ label: 'Current' }] });
@@ -61,7 +67,7 @@ test('a note stays in its field until the server has returned it', async () => {
   vi.stubGlobal('fetch', async () => replies.shift());
   onTestFinished(() => void vi.unstubAllGlobals());
   const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
-  render(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  openPage(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
   const field = (await screen.findByLabelText('Note on A/1')) as HTMLTextAreaElement;
   fireEvent.change(field, { target: { value: 'Look again' } });
   fireEvent.click(screen.getByRole('button', { name: 'Add note' }));
@@ -78,10 +84,42 @@ test('a double tap retracts a note once', async () => {
   vi.stubGlobal('fetch', fetch);
   onTestFinished(() => void vi.unstubAllGlobals());
   const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
-  render(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  openPage(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
   const retract = await screen.findByRole('button', { name: 'Retract' });
   fireEvent.click(retract);
   fireEvent.click(retract);
   await waitFor(() => expect(screen.queryByText('Look again')).toBeNull());
   expect(fetch).toHaveBeenCalledTimes(2);
+});
+
+test('a note that is being written is not left behind without a question', async () => {
+  const replies: Record<string, object> = {
+    districts: { districts: [{ district_id: 'north' }] },
+    coders: { coders: [{ coder_id: '2', label: 'Uma' }], names_visible: true },
+    cases: { cases: [{ va_sid: 'A/1' }] },
+  };
+  vi.stubGlobal('fetch', async (url: string) => Response.json(replies[url.split('?')[0]?.split('/').at(-1) ?? '']));
+  onTestFinished(() => void vi.unstubAllGlobals());
+  openPage(
+    <>
+      <MentorView csrf={{ header: 'X-CSRFToken', token: 't' }} userId="1" />
+      <LeaveDialog />
+    </>,
+  );
+  const write = async (value: string) =>
+    fireEvent.change(await screen.findByLabelText('Note on A/1'), { target: { value } });
+  await press('View coded cases');
+  await write('Look again');
+  for (const way of ['Back to coders', 'A/1']) {
+    if (way === 'A/1') fireEvent.click(screen.getByRole('link', { name: way }));
+    else await press(way);
+    await press('Stay on this page');
+  }
+  screen.getByDisplayValue('Look again');
+  await press('Back to coders');
+  await press('Leave without saving');
+  await press('View coded cases');
+  await write(' ');
+  await press('Back to coders');
+  await screen.findByRole('button', { name: 'View coded cases' });
 });
