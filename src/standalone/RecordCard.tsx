@@ -31,9 +31,10 @@ interface RecordCardProps {
 export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps) {
   const styles = useUiStyles();
   const { ui, typography } = useTheme();
-  const { id, name, age_years, sex, completed, completed_at, updated_at, started_at } = record;
+  const { id, name, age_years, sex, completed, refused, completed_at, updated_at, started_at } = record;
+  const isRefusal = completed && refused;
   const identity = [
-    name || t('untitledInterview'),
+    name || t(isRefusal ? 'refusalPanelTitle' : 'untitledInterview'),
     age_years === null ? '' : t('metaAgeYears', { value: age_years }),
     sexLabel(sex),
   ];
@@ -60,7 +61,7 @@ export function RecordCard({ record, now, onOpen, onSendAgain }: RecordCardProps
       {isOverAgeLimit(started_at ?? updated_at, now) && (
         <Notice tone="warning">{t('standaloneAgeWarning', { days: STANDALONE_AGE_WARNING_DAYS })}</Notice>
       )}
-      <Button label={t(actionKey(record))} onPress={onOpen} />
+      {!isRefusal && <Button label={t(actionKey(record))} onPress={onOpen} />}
     </Card>
   );
 }

@@ -1,6 +1,7 @@
 // The interviews of a standalone account, as its home screen lists them.
 import type { UploadIssue } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
+import { CONSENT_QUESTION } from '../store/consent/consentAnswers';
 import { META } from '../store/db/metaKeys';
 import type { OfflineCodingRecord } from '../store/drafts/offlineCodingRows';
 import { isStandaloneId } from './project';
@@ -18,6 +19,8 @@ export interface StandaloneRecord extends DeceasedIdentity {
   updated_at: string;
   started_at: string | null;
   completed_at: string | null;
+  /** Without consent there is nothing to code. */
+  refused: boolean;
   coding_status: OfflineCodingRecord['status'] | null;
   /** Why the interview is held back from sending. */
   upload_issue: UploadIssue | null;
@@ -76,22 +79,27 @@ const LIST = `SELECT d.id, d.completed, d.updated_at,
     json_extract(d.envelope, '$.startedAt') AS started_at,
     json_extract(d.envelope, '$.completedAt') AS completed_at,
     c.status AS coding_status, d.upload_issue, json_extract(e.value, '$.code') AS refusal_code,
+    COALESCE(${answer(CONSENT_QUESTION)} = 'no', 0)
+      OR COALESCE(json_extract(r.value, '$.envelope.decision') = 'refused', 0) AS refused,
     ${answer('Id10017')} AS given, ${answer('Id10018')} AS surname, ${answer('Id10019')} AS sex,
     ${answer('ageInYears')} AS age_in_years, ${answer('ageInYears2')} AS age_in_years2
   FROM drafts d
     LEFT JOIN offline_coding c ON c.client_draft_id = d.id
     LEFT JOIN meta e ON e.key = ? || d.id
+    LEFT JOIN meta r ON r.key = ? || d.id
   WHERE d.project_id = ? ORDER BY d.updated_at DESC LIMIT ${MAX_RECORDS}`;
 
-type ListedRow = Omit<StandaloneRecord, keyof DeceasedIdentity | 'completed'> & DeceasedAnswers & { completed: number };
+type ListedRow = Omit<StandaloneRecord, keyof DeceasedIdentity | 'completed' | 'refused'> &
+  DeceasedAnswers & { completed: number; refused: number };
 
 /** The last changed first. */
 export async function listStandaloneRecords(db: StoreHandle, projectId: string): Promise<StandaloneRecord[]> {
   if (!isStandaloneId(projectId)) return [];
-  const rows = await db.getAllAsync<ListedRow>(LIST, [META.sendError, projectId]);
-  return rows.map(({ given, surname, sex, age_in_years, age_in_years2, completed, ...row }) => ({
+  const rows = await db.getAllAsync<ListedRow>(LIST, [META.sendError, META.draftConsent, projectId]);
+  return rows.map(({ given, surname, sex, age_in_years, age_in_years2, completed, refused, ...row }) => ({
     ...row,
     completed: completed === 1,
+    refused: refused === 1,
     ...deceasedIdentity({ given, surname, sex, age_in_years, age_in_years2 }),
   }));
 }

@@ -5,6 +5,8 @@ import { build, resetBuild } from '../platform/build.node';
 import { cacheFolder, fileExists, writeFile } from '../platform/files.node';
 import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { createInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
+import { setMeta } from '../store/db/meta';
+import { META } from '../store/db/metaKeys';
 import { markCompleted, setDraftUploadIssue } from '../store/drafts/draftLifecycle';
 import { createDraftStore } from '../store/drafts/drafts';
 import { openApp } from '../testing/testApp';
@@ -106,6 +108,9 @@ test('the home shows where each interview stands and opens its next step', async
   await store.save(testDraft('held', { Id10017: 'Ram' }));
   await markCompleted(db, 'held', { valid: true, issues: [] });
   await setDraftUploadIssue(db, 'held', 'standalone_refused');
+  await store.save(testDraft('refused', { refusal_sex: 'male' }));
+  await markCompleted(db, 'refused', { valid: true, issues: [] });
+  await setMeta(db, `${META.draftConsent}refused`, { envelope: { decision: 'refused' } });
   const leftover = `${cacheFolder()}tamsel-records-1.zip`;
   await writeFile(leftover, 'x');
 
@@ -113,6 +118,8 @@ test('the home shows where each interview stands and opens its next step', async
   await press('Send again');
   await waitFor(() => expect(screen.queryByText(/^Not sent/)).toBeNull());
   expect(await fileExists(leftover)).toBe(false);
+  screen.getByText('Interview refused');
+  expect(screen.getAllByRole('button', { name: 'Code' })).toHaveLength(1);
   await userEvent.click(screen.getByRole('tab', { name: 'In progress (1)' }));
   screen.getByText('Sita · 71 y · Female');
   await press('Resume');
