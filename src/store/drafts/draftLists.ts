@@ -5,10 +5,12 @@ import type { SqlValue, StoreHandle } from '../../model/storeHandle';
 import { META } from '../db/metaKeys';
 import { sendRefusal } from '../sendErrors';
 
+const WAS_SENT = `EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id)`;
+
 /** A draft's row without envelope, completion and prefill. */
 const ROW = `id, project_id, site_id, org_unit_id, completed, updated_at, death_id, unique_id, client_death_id,
   upload_issue, upload_issue_unique_id, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked,
-  EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id) AS is_sent`;
+  ${WAS_SENT} AS is_sent`;
 
 const PAGE_SIZE = 100;
 const MAX_PAGE_SIZE = 200;
@@ -25,6 +27,8 @@ function where(...conditions: [sql: string, value: string | null | undefined][])
 /** The server has the interview as it stands here: nothing but its coding is left to send. */
 export const isSentCopy = ({ completed, upload_issue, is_sent }: DraftRow): boolean =>
   Boolean(completed && is_sent && !upload_issue);
+/** The same in SQL, for rows of `drafts`. */
+export const IS_SENT_COPY = `(completed = 1 AND upload_issue IS NULL AND ${WAS_SENT})`;
 
 export const getDraftRow = (db: StoreHandle, draftId: string): Promise<DraftRow | null> =>
   db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE id = ?`, [draftId]);
@@ -84,10 +88,6 @@ export async function unfinishedDraftsForSync(
   );
   return rows.map((row) => ({ ...row, draft: JSON.parse(row.envelope) as DraftEnvelope }));
 }
-
-/** The same in SQL, for rows of `drafts`. */
-export const IS_SENT_COPY = `(completed = 1 AND upload_issue IS NULL
-  AND EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id))`;
 
 /** The latest interview of a case, or of a registration that is still queued. One that was sent stands in nobody's way. */
 export async function draftForCase(
@@ -164,8 +164,8 @@ export async function isNeverSentDraft(db: StoreHandle, draftId: string): Promis
     `SELECT id FROM drafts WHERE id = ? AND completed = 0
       AND COALESCE(server_draft_id, '') = '' AND COALESCE(base_updated_at, '') = '' AND COALESCE(upload_issue, '') = ''
       AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NOT NULL)
-      AND NOT EXISTS (SELECT 1 FROM meta WHERE key = ?)`,
-    [draftId, META.codingLeft + draftId],
+      AND NOT ${WAS_SENT}`,
+    [draftId],
   );
   return row !== null && (await sendRefusal(db, draftId)) === undefined;
 }
