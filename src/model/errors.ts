@@ -113,3 +113,10 @@ export const asAbortError = (error: unknown): Error =>
 
 /** A reply that arrived but is not what the protocol promises. */
 export const malformedReply = () => new ApiError(200, 'malformed_response');
+
+/** Undefined where the server has nothing under that address. */
+export const unlessMissing = <Found>(request: Promise<Found>): Promise<Found | undefined> =>
+  request.catch((error: unknown) => {
+    if (error instanceof ApiError && error.status === 404) return undefined;
+    throw error;
+  });

@@ -6,13 +6,16 @@ import { type Practice, SESSION_COOKIE } from '../../practice-server/practice';
 import { createPracticeServer } from '../../practice-server/server';
 import { routes } from '../boot/routes';
 
+type State = ReturnType<typeof createPracticeServer>['state'];
+
 /** `prepare` may change what the server holds before the first request. */
 export function openBrowserApp(
-  location: string,
+  location: string | ((state: State) => string),
   { userId }: { userId: string },
-  prepare?: (state: ReturnType<typeof createPracticeServer>['state']) => void,
+  prepare?: (state: State) => void,
+  { deaths = 0 } = {},
 ) {
-  const server = createPracticeServer({ deaths: 0 });
+  const server = createPracticeServer({ deaths });
   const { state } = server;
   prepare?.(state);
   const user = state.users.get(userId);
@@ -31,7 +34,7 @@ export function openBrowserApp(
     cleanup();
     render(<ExpoRoot context={routes} location={address} />);
   }
-  load(location);
+  load(typeof location === 'string' ? location : location(state));
   return {
     state,
     misbehave: server.misbehave,

@@ -98,7 +98,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   });
   const saving = useDraftSaving({ interview, returnRoute, onClosed, sendAttachments: attachments.send });
   const consent = useDraftConsent(interview, saving, attachments.discard);
-  const revision = useRevisionSending(interview, saving, bySupervisor);
+  const revision = useRevisionSending({ interview, saving, form, bySupervisor });
   const language = useQuestionnaireLanguage(interview, saving);
 
   const [attempts, setAttempts] = useState(0);

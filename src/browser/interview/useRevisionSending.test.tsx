@@ -1,4 +1,5 @@
 import { whoVa2022Instrument } from '@corvelle/quellform';
+import type { UniversalWhoVaSession } from '@corvelle/quellform/browser';
 import { act, renderHook } from '@testing-library/react';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import type { Answers, DraftEnvelope } from '../../model/draft';
@@ -13,10 +14,23 @@ function openRevision(submitted: Answers) {
   const envelope = { id: 'd', data: submitted } as unknown as DraftEnvelope;
   const store = new RevisionMemoryStore(envelope);
   const sent: { reason: string; answers: Answers }[] = [];
-  const server = { sent, losesReply: false, onRequest: () => {} };
+  const server = { sent, held: submitted, losesReply: false, onRequest: () => {} };
+  const interviewOnServer = () => {
+    const texts = { formVersion: '', instrumentId: '', instrumentVersion: '', currentSection: '' };
+    const times = { createdAt: '', updatedAt: '' };
+    const draft = { draft_id: 'd', project_id: 'P', site_id: 'S', va_sid: 'v', status: 'submitted' };
+    return {
+      draft: { ...draft, created_at: '', updated_at: '' },
+      envelope: { id: 'd', schemaVersion: 1, ...texts, ...times, data: server.held },
+      prefill: {},
+      answers_sha256: null,
+    };
+  };
   answerRequestsWith(async (request) => {
+    if (request.method === 'GET') return Response.json(interviewOnServer());
     const { reason_code: reason, answers_json, answers_sha256 } = await request.json();
-    sent.push({ reason, answers: JSON.parse(answers_json) });
+    server.held = JSON.parse(answers_json);
+    sent.push({ reason, answers: server.held });
     server.onRequest();
     if (server.losesReply) throw new TypeError('Failed to fetch');
     const changed = true;
@@ -27,19 +41,34 @@ function openRevision(submitted: Answers) {
 
   const shown = { error: '', finished: false };
   const saving = {
+    save: async () => {},
     showError: (error: string) => Object.assign(shown, { error }),
     finish: () => Object.assign(shown, { finished: true }),
   } as unknown as DraftSaving;
-  const revision = { draft: { va_sid: 'v' }, envelope };
-  const interview = { bootstrap: {}, revision, store, resolved: { instrument: whoVa2022Instrument } };
-  const { result } = renderHook(() => useRevisionSending(interview as unknown as OpenInterview, saving, false));
+  const answersInForm = () => (store.getCurrent() ?? envelope).data;
+  const replaceData = (data: Answers) => store.save({ ...envelope, data });
+  const session = {
+    instrument: whoVa2022Instrument,
+    locale: 'en',
+    replaceData,
+    get data() {
+      return answersInForm();
+    },
+  };
+  const interview = {
+    bootstrap: { links: { intakeDrafts: '/drafts' } },
+    revision: { ...interviewOnServer(), envelope },
+    store,
+    resolved: session,
+  } as unknown as OpenInterview;
+  const form = { current: session as unknown as UniversalWhoVaSession };
+  const { result } = renderHook(() => useRevisionSending({ interview, saving, form, bySupervisor: false }));
   return {
     server,
     shown,
     revision: result,
     answer(changes: Answers): void {
-      const draft = store.getCurrent() ?? envelope;
-      store.save({ ...draft, data: { ...draft.data, ...changes } });
+      replaceData({ ...answersInForm(), ...changes });
       act(() => result.current.noteChange());
     },
     complete: () => act(() => result.current.send(COMPLETE, () => true).catch(() => {})),
@@ -79,4 +108,19 @@ test('answers that are changed while the revision is on its way are called unsav
   server.onRequest = () => answer({ age_adult: 68 });
   await complete();
   expect(shown).toEqual({ error: expect.stringMatching(/^This revision has unsaved changes/), finished: false });
+});
+
+test('a revision whose reply was lost is not sent again over a later correction', async () => {
+  const { server, shown, revision, answer, complete } = openRevision(DONE);
+  act(() => revision.current.chooseReason('more_information'));
+  server.losesReply = true;
+  answer({ age_adult: 88 });
+  await complete();
+  server.losesReply = false;
+  server.held = { ...server.held, age_adult: 68, Id10017: 'Savita' };
+  await complete();
+  expect([shown.finished, server.sent.length]).toEqual([false, 1]);
+  expect(shown.error).toMatch(/^This interview was corrected .*\n.*\(age_adult\)$/);
+  await complete();
+  expect([shown.finished, server.held]).toEqual([true, { ...DONE, age_adult: 88, Id10017: 'Savita' }]);
 });

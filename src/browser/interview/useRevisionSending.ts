@@ -1,6 +1,7 @@
 // Sends the edits of a submitted interview as one snapshot with a reason.
-import type { ValidationResult } from '@corvelle/quellform/browser';
-import { useRef, useState } from 'react';
+import type { UniversalWhoVaSession, ValidationResult } from '@corvelle/quellform/browser';
+import { type RefObject, useRef, useState } from 'react';
+import { createRevisionBase, type SubmittedVersion } from '../../interview/revision/revisionBase';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import {
   finishesInterview,
@@ -13,9 +14,9 @@ import { withOwnTimes } from '../../interview/revision/revisionRules';
 import { createRevisionSnapshot } from '../../interview/revision/revisionSnapshot';
 import { t } from '../../language/i18n';
 import type { Answers } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { ApiError, unlessMissing } from '../../model/errors';
 import type { RevisionReason, RevisionSnapshot } from '../../model/revision';
-import { postRevision } from '../../server/browser/revisionRequests';
+import { getRevisionDetail, postRevision, type RevisionDetail } from '../../server/browser/revisionRequests';
 import type { OpenInterview } from './interviewLoading';
 import type { DraftSaving } from './useDraftSaving';
 
@@ -32,9 +33,22 @@ interface Pending extends Sent {
   snapshot: RevisionSnapshot;
 }
 
+const versionOf = ({ envelope, prefill, answers_sha256 }: RevisionDetail): SubmittedVersion => ({
+  answers: envelope.data,
+  prefill,
+  sha256: answers_sha256,
+});
+
 export type RevisionSending = ReturnType<typeof useRevisionSending>;
 
-export function useRevisionSending(interview: OpenInterview, saving: DraftSaving, bySupervisor: boolean) {
+interface RevisionInputs {
+  interview: OpenInterview;
+  saving: DraftSaving;
+  form: RefObject<UniversalWhoVaSession | undefined>;
+  bySupervisor: boolean;
+}
+
+export function useRevisionSending({ interview, saving, form, bySupervisor }: RevisionInputs) {
   const { bootstrap, resolved, revision, store } = interview;
   const [sent, setSent] = useState<Sent>(() => {
     const answers = revision?.envelope.data ?? {};
@@ -45,11 +59,41 @@ export function useRevisionSending(interview: OpenInterview, saving: DraftSaving
   const [wasDropped, setWasDropped] = useState(false);
   const [isChanged, setChanged] = useState(false);
   const generation = useRef(0);
+  const [base] = useState(() => revision && createRevisionBase(versionOf(revision)));
 
-  /** Nothing when the page has moved on. */
+  function noteSent(next: Sent): void {
+    setSent(next);
+    if (reason === 'finish_partial' && !isPartialOutcome(next.outcome)) setReason(undefined);
+  }
+
+  /**
+   * Whether somebody has corrected the interview meanwhile. Then the own changes are entered into that version, and
+   * nothing is sent before the user has seen it.
+   */
+  async function takeCorrections(isCurrent: () => boolean): Promise<boolean> {
+    if (!revision || !base) return false;
+    const reading = getRevisionDetail(bootstrap.links.intakeDrafts, revision.draft.draft_id, bootstrap.csrf);
+    // A missing interview is left for the revision's own request, whose refusal says more.
+    const detail = await unlessMissing(reading);
+    const newer = detail && versionOf(detail);
+    if (!newer || !base.isOvertakenBy(newer)) return false;
+    // Also what was typed meanwhile.
+    await saving.save();
+    const { current: session } = form;
+    if (!isCurrent() || !session) return true;
+    const text = base.takeOver(newer, session);
+    setPending(undefined);
+    noteSent({ answers: newer.answers, outcome: String(newer.answers.interview_outcome) });
+    saving.showError(text);
+    return true;
+  }
+
+  /** Nothing when the page has moved on, or the revision has to be looked at again. */
   async function deliver(next: Pending, isCurrent: () => boolean): Promise<Sent | undefined> {
     setPending(next);
     setWasDropped(false);
+    if (await takeCorrections(isCurrent)) return undefined;
+    base?.noteSending({ answers: next.answers, sha256: next.snapshot.answersSha256 });
     const reply = await postRevision(bootstrap.csrf, next.snapshot).catch((error: unknown) => {
       if (isFinal(error)) {
         setPending(undefined);
@@ -60,8 +104,8 @@ export function useRevisionSending(interview: OpenInterview, saving: DraftSaving
     if (!isCurrent()) return undefined;
     setPending(undefined);
     const now = { answers: next.answers, outcome: reply.outcome };
-    setSent(now);
-    if (reason === 'finish_partial' && !isPartialOutcome(reply.outcome)) setReason(undefined);
+    noteSent(now);
+    base?.noteReceived(next.answers);
     return now;
   }
 

@@ -3,13 +3,13 @@ import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
 import type { Answers } from '../../model/draft';
-import { sha256HexSync } from '../../platform/crypto';
 import { shown } from '../../platform/dialogs.node';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { syncQueuedRevisions } from '../../sync/drafts/revisionSync';
 import { getRevisionRow } from '../../sync/drafts/revisions';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { openApp } from '../../testing/testApp';
+import { answersOnServer, correctOnServer } from '../../testing/testCorrection';
 import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
 import { Revision } from './Revision';
 
@@ -79,13 +79,7 @@ test('a recording is called safe on the server', async () => {
 
 test('a correction that a supervisor makes meanwhile stays, and so do the own changes', async () => {
   const interview = phone.interviewOf(submitted);
-  const answers = () => JSON.parse(interview.answers_json);
-  function correct(changes: Answers): void {
-    const answers_json = JSON.stringify({ ...answers(), ...changes });
-    const corrected = { answers_json, answers_sha256: sha256HexSync(answers_json) };
-    Object.assign(interview, corrected);
-    Object.assign(phone.server.state.drafts.get(interview.draft_id) ?? {}, corrected);
-  }
+  const correct = (changes: Answers) => correctOnServer(phone.server.state, interview, changes);
   open(submitted);
   await screen.findByLabelText(/family name/);
   act(() => router.back());
@@ -108,7 +102,7 @@ test('a correction that a supervisor makes meanwhile stays, and so do the own ch
   await finish();
   await left();
   expect(await sync()).toMatchObject({ sent: 1 });
-  expect(answers()).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
+  expect(answersOnServer(interview)).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
 });
 
 test('a partial interview that stays partial cannot be reported as finished', async () => {

@@ -3,9 +3,9 @@ import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
 import { IDLE_LOCK_MS } from '../../app-state/autoLock';
-import { sha256HexSync } from '../../platform/crypto';
 import { shown } from '../../platform/dialogs.node';
 import { openApp } from '../../testing/testApp';
+import { answersOnServer, correctOnServer } from '../../testing/testCorrection';
 import { type SupervisedPhone, signInAmongCases } from '../../testing/testSupervision';
 import { SupervisorDeathEdit } from './SupervisorDeathEdit';
 import { SupervisorRevision } from './SupervisorRevision';
@@ -80,6 +80,22 @@ describe('an interview', () => {
     expect(JSON.parse(answers_json)).toMatchObject({ Id10018: 'Misal' });
   });
 
+  test('keeps what others correct meanwhile, and the own changes', async () => {
+    const interview = phone.interviewOf(submitted);
+    await openSubmitted();
+    await type(/family name/, 'Misal');
+    correctOnServer(phone.server.state, interview, { Id10017: 'Savita', Id10018: 'Corrected' });
+    shown.length = 0;
+    await finish();
+    await screen.findByDisplayValue('Savita');
+    const message = expect.stringMatching(/^This interview was corrected after you opened it.*\n.*\(Id10018\)$/);
+    expect(shown).toMatchObject([{ kind: 'alert', message }]);
+    expect(phone.asked('/revisions')).toBe(0);
+    await finish();
+    await left();
+    expect(answersOnServer(interview)).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
+  });
+
   test('is called unsaved while it is changed, and lost after a lock', async () => {
     const lock = () => act(() => app().lockNow());
     const saveState = () => screen.getByTestId('save-state').getAttribute('aria-label');
@@ -96,12 +112,9 @@ describe('an interview', () => {
     const interview = phone.interviewOf(coded);
     const cause = interview.work.coder.final;
     // Cleared, although the registration knows it.
-    const { Id10018: _, ...answers } = JSON.parse(interview.answers_json);
-    const draft = phone.server.state.drafts.get(interview.draft_id);
-    const answers_json = JSON.stringify(answers);
-    const cleared = { answers_json, answers_sha256: sha256HexSync(answers_json) };
-    for (const record of [interview, draft]) Object.assign(record ?? {}, cleared);
-    Object.assign(draft?.form ?? {}, { currentSection: 'tamsel_outcome' });
+    correctOnServer(phone.server.state, interview, { Id10018: undefined });
+    const { form } = phone.server.state.drafts.get(interview.draft_id) ?? {};
+    Object.assign(form ?? {}, { currentSection: 'tamsel_outcome' });
     open(coded);
     await press('Complete');
     await left();

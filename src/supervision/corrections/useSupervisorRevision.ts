@@ -3,6 +3,7 @@ import { useRouter } from 'expo-router';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
+import { answersToRevise, createRevisionBase, type SubmittedVersion } from '../../interview/revision/revisionBase';
 import { translateRevision } from '../../interview/revision/revisionDisplay';
 import { resolveRevisionInstrument } from '../../interview/revision/revisionInstrument';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
@@ -24,13 +25,13 @@ import { t } from '../../language/i18n';
 import { useLatest } from '../../lib/useLatest';
 import { useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
-import { ApiError } from '../../model/errors';
-import type { RevisionSnapshot } from '../../model/revision';
+import { ApiError, unlessMissing } from '../../model/errors';
+import type { RevisionRow, RevisionSnapshot } from '../../model/revision';
 import { showAlert } from '../../platform/dialogs';
 import { ErrorCode } from '../../server/errorCodes';
 import { isOffline, useIsOffline } from '../../server/network';
 import { isUnlocked, openInterviewerDb } from '../../store/db/interviewerDb';
-import { missingPrefill, revisionName } from '../../store/drafts/prefill';
+import { revisionName } from '../../store/drafts/prefill';
 import { fetchProjectFormOptions } from '../../sync/reference/referenceData';
 import { isRefusal } from '../../sync/upload/uploadErrors';
 import type { EditableInterview } from '../supervisionApi';
@@ -38,6 +39,12 @@ import { leavesScreen, loadSupervisorDraft, sendFailureMessage, sendSupervisorRe
 
 /** The submitted interview itself is damaged; the message is the refusal code. */
 class DamagedInterview extends Error {}
+
+const versionOf = ({ envelope, prefill, original_answers_sha256 }: RevisionRow): SubmittedVersion => ({
+  answers: envelope.data,
+  prefill,
+  sha256: original_answers_sha256,
+});
 
 async function loadCorrection(userId: string, interview: EditableInterview) {
   const row = await loadSupervisorDraft(userId, interview);
@@ -49,13 +56,13 @@ async function loadCorrection(userId: string, interview: EditableInterview) {
   const db = await openInterviewerDb(userId);
   const { instrument } = await resolveRevisionInstrument(userId, db, row, project);
   const envelope = normalizeEnvelope(row.envelope, instrument);
-  const data = { ...missingPrefill(row.prefill, envelope.data), ...envelope.data };
+  const submitted = versionOf(row);
+  const data = answersToRevise(submitted);
   return {
     interview,
     display: await translateRevision(userId, { db, project, config, instrument }),
     store: new RevisionMemoryStore({ ...envelope, data }),
-    sent: envelope.data,
-    sentOutcome: row.original_outcome,
+    submitted,
     initialData: systemAnswers(data, instrument),
     name: revisionName(row),
   };
@@ -111,6 +118,8 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
   const [isUnsent, setUnsent] = useState(false);
   const form = useRevisionForm({ onUnreadable, onCompared: setUnsent });
   const prepared = useRef<{ answers: string; snapshot: RevisionSnapshot }>(undefined);
+  const submitted = useRef(correction.submitted);
+  const [base] = useState(() => createRevisionBase(correction.submitted));
 
   // The tabs stay on this screen, and lead away just as the back key does.
   const guard = useLeaveGuard(true);
@@ -143,15 +152,12 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
     const answers = JSON.stringify(Object.entries(draft.data).filter(([name]) => !(name in stamped)));
     if (prepared.current?.answers !== answers) {
       prepared.current = undefined;
+      const { answers: sent } = submitted.current;
+      const isFinished = finishesInterview(String(sent.interview_outcome), revisionOutcome(data, valid));
       const snapshot = await createRevisionSnapshot({
         vaSid: interview.va_sid,
         reasonCode: 'supervisor_correction',
-        data: withOwnTimes(
-          draft.data,
-          correction.sent,
-          display.instrument,
-          finishesInterview(correction.sentOutcome, revisionOutcome(data, valid)),
-        ),
+        data: withOwnTimes(draft.data, sent, display.instrument, isFinished),
         completion: { valid, issues },
         draft,
         generation: 0,
@@ -159,6 +165,27 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
       prepared.current = { answers, snapshot };
     }
     return prepared.current.snapshot;
+  }
+
+  /**
+   * Whether somebody has corrected the interview meanwhile. Then the own changes are entered into that version, and
+   * nothing is sent before the supervisor has seen it.
+   */
+  async function takeCorrections(isCurrent: () => boolean): Promise<boolean> {
+    // A missing interview is left for the correction's own request, whose refusal says more.
+    const row = await unlessMissing(loadSupervisorDraft(userId, interview));
+    const newer = row && versionOf(row);
+    if (!newer || !base.isOvertakenBy(newer)) return false;
+    const { current: session } = form.session;
+    if (!isCurrent() || !session) {
+      if (!isUnlocked(userId)) tellLost();
+      return true;
+    }
+    const text = base.takeOver(newer, session);
+    submitted.current = newer;
+    prepared.current = undefined;
+    showAlert(t('supervisionEditInterview'), text, [{ text: t('ok') }]);
+    return true;
   }
 
   async function send(result: ValidationResult): Promise<void> {
@@ -169,7 +196,10 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
     const isCurrent = latest.watch();
     isSending.current = true;
     try {
-      await sendSupervisorRevision(userId, interview.project_id, await prepare(result));
+      const snapshot = await prepare(result);
+      if (await takeCorrections(isCurrent)) return;
+      base.noteSending({ answers: JSON.parse(snapshot.answersJson), sha256: snapshot.answersSha256 });
+      await sendSupervisorRevision(userId, interview.project_id, snapshot);
       prepared.current = undefined;
       show({ kind: 'success', text: t('revisionSaved') });
       if (!isCurrent()) return;

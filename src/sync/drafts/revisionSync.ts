@@ -4,7 +4,7 @@ import { authedRequest } from '../../accounts/authedRequest';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isFilledText, isRecord, isSha256 } from '../../lib/guards';
 import { readDefinitionPin } from '../../model/draft';
-import { ApiError, isSessionEnd } from '../../model/errors';
+import { ApiError, isSessionEnd, unlessMissing } from '../../model/errors';
 import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
@@ -124,20 +124,14 @@ function attentionCode(error: unknown): string | undefined {
   return status === 409 || status === 422 ? 'revision_rejected' : undefined;
 }
 
-/** A missing interview is left for the revision's own request, whose refusal says more. */
-const detailOrNone = (accountId: string, row: RevisionRow): Promise<unknown> =>
-  fetchDetail(accountId, row).catch((error: unknown) => {
-    if (error instanceof ApiError && error.status === 404) return undefined;
-    throw error;
-  });
-
 /** Sends one revision; true when it has left the phone. */
 async function sendRevision(accountId: string, db: StoreHandle, { text, row }: StoredRevision): Promise<boolean> {
   if (!row.reason_code || !row.frozen_json || !row.answers_sha256 || !row.completion) {
     throw new NeedsAttention('invalid_revision_snapshot');
   }
   const isComparable = row.original_answers && row.original_answers_sha256;
-  if (isComparable && isOvertaken(row, await detailOrNone(accountId, row))) {
+  // A missing interview is left for the revision's own request, whose refusal says more.
+  if (isComparable && isOvertaken(row, await unlessMissing(fetchDetail(accountId, row)))) {
     throw new NeedsAttention(REVISION_OVERTAKEN);
   }
   const reply = await sendTwice(accountId, row);

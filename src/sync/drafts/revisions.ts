@@ -8,7 +8,6 @@ import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isCount, isFilledText, isLocale, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
 import {
   type Answers,
-  type AnswerValue,
   type DraftCompletion,
   type DraftEnvelope,
   type DraftRow,
@@ -17,6 +16,7 @@ import {
 } from '../../model/draft';
 import { ApiError, malformedReply } from '../../model/errors';
 import type { RevisionConfig, RevisionReason, RevisionRow, SubmittedDraftSummary } from '../../model/revision';
+import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
@@ -223,16 +223,6 @@ const unfrozen = (row: RevisionRow): RevisionRow => ({
   refusal_code: null,
 });
 
-const answerText = (value: AnswerValue) =>
-  JSON.stringify(Array.isArray(value) && value.length === 0 ? '' : (value ?? ''));
-
-/** By question; a cleared answer is undefined. */
-function changesBetween(before: Answers, after: Answers): Answers {
-  const names = Object.keys({ ...before, ...after });
-  const changed = names.filter((name) => answerText(before[name]) !== answerText(after[name]));
-  return Object.fromEntries(changed.map((name) => [name, after[name]]));
-}
-
 /** What was changed on this phone; nothing is known of that in a row of an earlier version. */
 export const ownChanges = ({ original_answers, envelope }: RevisionRow): Answers | undefined =>
   original_answers && changesBetween(original_answers, envelope.data);
@@ -244,10 +234,11 @@ export const ownChanges = ({ original_answers, envelope }: RevisionRow): Answers
 export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   const { original_answers: original, original_answers_sha256: begun, answers_sha256: frozen, sent_hashes = [] } = row;
   if (!original || !begun || !isRecord(detail) || !isSha256(detail.answers_sha256)) return false;
-  const now = detail.answers_sha256.toLowerCase();
-  if ([begun, frozen, ...sent_hashes].some((hash) => hash?.toLowerCase() === now)) return false;
-  const isOther = (own: Answers) => Object.keys(changesBetween(own, answersIn(detail))).length > 0;
-  return isOther(original) && isOther(row.envelope.data);
+  const version = { answers: answersIn(detail), sha256: detail.answers_sha256 };
+  return !isKnownVersion(version, {
+    hashes: [begun, frozen, ...sent_hashes],
+    answers: [original, row.envelope.data],
+  });
 }
 
 function answersIn({ envelope }: JsonObject): Answers {
