@@ -8,6 +8,7 @@ import { useLoad } from '../lib/useLoad';
 import { malformedReply } from '../model/errors';
 import * as api from './supervisionApi';
 import {
+  ActionFailure,
   FormBox,
   FormButtons,
   ReasonWarning,
@@ -34,7 +35,7 @@ export function ActionForm({ host, row, form, label, onDone, onClose }: ActionFo
   const { death_id: deathId, unique_id } = row;
   const [typed, setTyped] = useState('');
   const [chosen, setChosen] = useState<string>();
-  const { busy, error, send } = useSupervisionAction(host);
+  const { busy, failure, send } = useSupervisionAction(host);
   const isDuplicate = form === 'duplicate';
   const others = useLoad(
     isDuplicate ? [request, row] : null,
@@ -92,7 +93,8 @@ export function ActionForm({ host, row, form, label, onDone, onClose }: ActionFo
           )}
         </>
       )}
-      <ErrorText text={error || others.error?.text} />
+      <ErrorText text={failure.text ? '' : others.error?.text} />
+      <ActionFailure failure={failure} onReload={() => onDone('')} />
       <FormButtons
         label={label}
         testID="supervision-send"

@@ -11,7 +11,7 @@ import { malformedReply } from '../model/errors';
 import { CaseSummary } from './CaseSummary';
 import { SupervisionActions } from './SupervisionActions';
 import * as api from './supervisionApi';
-import { SingleChoice, useSupervisionAction } from './supervisionControls';
+import { ActionFailure, SingleChoice, useSupervisionAction } from './supervisionControls';
 import type { CaseProps } from './supervisionHost';
 import { caseLine, orDash, supervisionErrorText, whenText } from './supervisionTexts';
 
@@ -121,7 +121,7 @@ function InterviewDecisions(props: CaseProps & { candidates: api.SupervisionDeta
   const styles = useUiStyles();
   const [choiceReason, setChoiceReason] = useState<api.ChooseInterviewReason>();
   const [reopenReason, setReopenReason] = useState<api.ReopenReason>();
-  const { busy, error, send } = useSupervisionAction(host);
+  const { busy, failure, send } = useSupervisionAction(host);
 
   async function choose(draftId: string): Promise<void> {
     if (!choiceReason) return;
@@ -182,7 +182,7 @@ function InterviewDecisions(props: CaseProps & { candidates: api.SupervisionDeta
           </Row>
         </Card>
       )}
-      <ErrorText text={error} />
+      <ActionFailure failure={failure} onReload={() => onDone('')} />
     </>
   );
 }

@@ -75,6 +75,19 @@ test('a form keeps its input through failures, and closes after a success though
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
 });
 
+test('a case that was decided meanwhile is gone after a reload from the refused form', async () => {
+  const lists = [[row('A')], []];
+  show((path) => {
+    if (path.endsWith('/cancel')) throw new ApiError(409, 'wrong_state');
+    return { cases: lists.shift(), counts: { registered: 1 } };
+  });
+  await press('Cancel case');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'Alive');
+  await press('Cancel case');
+  await press('Refresh');
+  await screen.findByText('Nothing waiting for your decision.');
+});
+
 test('null for a list of a case is the same as none', async () => {
   const detail = { case: row('A', { state: 'submitted' }), candidates: null };
   show((path) => {

@@ -1,23 +1,45 @@
 /** What the forms of the supervisor's decisions are made of. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Field } from '../kit/phone/Field';
-import { Button, type ButtonProps, ChoiceRow, FieldLabel, TextField } from '../kit/phone/phoneControls';
+import { Button, type ButtonProps, ChoiceRow, ErrorText, FieldLabel, TextField } from '../kit/phone/phoneControls';
 import { SeparatedRows } from '../kit/phone/phoneLists';
 import { Row, useUiStyles } from '../kit/phone/ui';
 import { radius, spacing, useTheme } from '../kit/theme/theme';
 import { useAction } from '../kit/useAction';
 import { t } from '../language/i18n';
+import { ApiError } from '../model/errors';
 import type { SupervisionHost } from './supervisionHost';
 import { supervisionErrorText } from './supervisionTexts';
 
 /** Runs a form's request one at a time and keeps the text of its failure. */
 export function useSupervisionAction(host: SupervisionHost) {
   const { busy, message, attempt } = useAction();
+  const [isOutdated, setOutdated] = useState(false);
   const send = (task: () => Promise<unknown>) =>
-    void attempt(task, (error) => supervisionErrorText(error, host.errorText));
-  return { busy, error: message, send };
+    void attempt(task, (error) => {
+      setOutdated(error instanceof ApiError && error.status === 409);
+      return supervisionErrorText(error, host.errorText);
+    });
+  return { busy, failure: { text: message, isOutdated }, send };
 }
+
+interface ActionFailureProps {
+  /** `isOutdated`: the case has changed since it was loaded, perhaps by this very request, whose first reply was lost. */
+  failure: { text: string; isOutdated: boolean };
+  onReload: () => void;
+}
+
+export const ActionFailure = ({ failure: { text, isOutdated }, onReload }: ActionFailureProps) => (
+  <>
+    <ErrorText text={text} />
+    {text !== '' && isOutdated && (
+      <Row>
+        <Button size="sm" kind="secondary" label={t('refresh')} onPress={onReload} />
+      </Row>
+    )}
+  </>
+);
 
 export function FormBox({ children }: { children: ReactNode }) {
   const { ui } = useTheme();

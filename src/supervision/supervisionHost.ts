@@ -16,6 +16,6 @@ export interface SupervisionHost {
 export interface CaseProps {
   host: SupervisionHost;
   row: SupervisionCase;
-  /** After an action that succeeded, with the message for the user. */
+  /** Closes the case and reloads the list. The message is that of an action that succeeded, or empty. */
   onDone: (message: string) => void;
 }

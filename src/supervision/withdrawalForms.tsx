@@ -8,6 +8,7 @@ import { t } from '../language/i18n';
 import { localIsoDay } from '../lib/dates';
 import * as api from './supervisionApi';
 import {
+  ActionFailure,
   FormBox,
   FormButtons,
   ReasonWarning,
@@ -26,7 +27,7 @@ export function WithdrawalForm({ host, row, onDone, onClose }: CaseProps & { onC
   const [reference, setReference] = useState('');
   const [note, setNote] = useState('');
   const [isConfirming, setConfirming] = useState(false);
-  const { busy, error, send } = useSupervisionAction(host);
+  const { busy, failure, send } = useSupervisionAction(host);
   const label = t('supervisionRecordWithdrawal');
 
   async function record(): Promise<void> {
@@ -61,7 +62,7 @@ export function WithdrawalForm({ host, row, onDone, onClose }: CaseProps & { onC
       />
       <TextEntry label={t('supervisionWithdrawalNote')} value={note} maxLength={2000} onChange={setNote} />
       <ReasonWarning />
-      <ErrorText text={error} />
+      <ActionFailure failure={failure} onReload={() => onDone('')} />
       <FormButtons
         label={label}
         testID="supervision-send"
@@ -89,7 +90,7 @@ export function WithdrawnBanner({ host, row, onDone }: CaseProps) {
   const { consent_withdrawal: asked, unique_id } = row;
   const [isOpen, setOpen] = useState(false);
   const [reason, setReason] = useState('');
-  const { busy, error, send } = useSupervisionAction(host);
+  const { busy, failure, send } = useSupervisionAction(host);
   const label = t('supervisionWithdrawalUndo');
 
   async function undo(): Promise<void> {
@@ -114,7 +115,7 @@ export function WithdrawnBanner({ host, row, onDone }: CaseProps) {
       {isOpen ? (
         <FormBox>
           <TextEntry label={t('supervisionWithdrawalUndoReason')} value={reason} maxLength={200} onChange={setReason} />
-          <ErrorText text={error} />
+          <ActionFailure failure={failure} onReload={() => onDone('')} />
           <FormButtons
             label={label}
             testID="supervision-send"
