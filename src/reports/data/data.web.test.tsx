@@ -215,6 +215,17 @@ describe('a change from ODK', () => {
     expect(['Fever', OFFLINE, /^Done\. The current decision/].map(isShown)).toEqual([false, false, true]);
     expect([LIST, '/kpi', '/demographics'].map((part) => asked(part).length)).toEqual([2, 2, 2]);
   });
+
+  test('brings the list up to date when it was decided already', async () => {
+    const { answer, asked } = openOverview();
+    await answer(LIST, pageOf('A'));
+    await press('View changes A');
+    await answer(DETAILS, detailsOf('Fever'));
+    for (const _ of ['opens the confirmation', 'confirms']) await press('Keep current decision');
+    await answer('/reject', new ApiError(409, 'conflict'));
+    await answer(LIST, pageOf());
+    expect([asked(LIST).length, isShown('No submissions match these filters.')]).toEqual([2, true]);
+  });
 });
 
 describe('the summaries', () => {
