@@ -62,6 +62,7 @@ export const ErrorCode = {
   CONSENT_CONFLICT: 'consent_conflict',
   SERVER_KEY_UNCONFIRMED: 'server_key_unconfirmed',
   DRAFT_STALE: 'draft_stale',
+  DRAFT_SUBMITTED: 'draft_submitted',
   NOT_FOUND: 'not_found',
   NOT_READY: 'not_ready',
   HELD_BY_ANOTHER: 'held_by_another',

@@ -14,7 +14,12 @@ import { answersDigest } from './draftSections';
 const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
 const filledText = guard(isFilledText);
 const readReply = openShape({
-  draft: shape({ draft_id: string, updated_at: filledText, current_section: lenient(string) }),
+  draft: shape({
+    draft_id: string,
+    updated_at: filledText,
+    current_section: lenient(string),
+    status: lenient(string),
+  }),
   envelope: openShape({ data: optional(record) }),
 });
 const writeReply = shape({
@@ -26,6 +31,7 @@ const writeReply = shape({
 export const isRefusal = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
 
+const isConflict = (error: unknown): error is ApiError => error instanceof ApiError && error.status === 409;
 const isStale = (error: unknown) => error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;
 
 type SavedDraft = ReturnType<typeof writeReply>['draft'];
@@ -72,10 +78,21 @@ export class DraftRequests {
       this.unanswered.clear();
       return saved;
     } catch (error) {
+      if (isConflict(error) && !isStale(error) && (await this.isSubmitted(draftId))) {
+        throw new ApiError(error.status, ErrorCode.DRAFT_SUBMITTED);
+      }
       const base = isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
       if (!base || base === body.if_updated_at) throw error;
       return this.write(draftId, { body: { ...body, if_updated_at: base }, whole, mayContinue });
     }
+  }
+
+  /** Another tab or a phone may have submitted the interview that is still open here. */
+  private isSubmitted(draftId: string): Promise<boolean> {
+    return this.read(draftId).then(
+      ({ draft }) => draft.status === 'submitted',
+      () => false,
+    );
   }
 
   /** The server's time, when the answers there are ones that this tab has sent. */

@@ -48,6 +48,7 @@ export function definitionErrorText(error: unknown): string | undefined {
 export function interviewErrorText(error: unknown, instrument?: InstrumentDefinition, locale = 'en'): string {
   if (!(error instanceof ApiError)) return definitionErrorText(error) ?? browserErrorText(error);
   if (error.code === ErrorCode.ATTACHMENTS_PENDING) return t('webAttachmentsPendingServer');
+  if (error.code === ErrorCode.DRAFT_SUBMITTED) return t('interviewAlreadySubmitted');
   const text = serverText(error);
   if (text && error.code === ErrorCode.DRAFT_STALE) return text;
   if (!text || error.status !== 422) return browserErrorText(error);

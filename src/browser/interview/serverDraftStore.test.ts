@@ -1,7 +1,9 @@
 // biome-ignore-all lint/correctness/useHookAtTopLevel: the store's methods are no hooks
 import { PRACTICE } from '../../../practice-server/accounts';
+import { t } from '../../language/i18n';
 import { readDefinitionPin } from '../../model/draft';
 import { serverEnvelope } from '../../sync/drafts/serverDrafts';
+import { interviewErrorText } from './interviewTexts';
 import { questionsWithoutFile, submitInterview, submittedParams } from './submission';
 import { startTestDraft } from './testDraft';
 
@@ -346,6 +348,16 @@ test('a submission waits for its files, and goes through when another tab has su
   expect(await submit(tab, 61)).toEqual(submitted);
   expect([...browser.server.state.interviews.values()].map(({ answers_json }) => answers_json)).toEqual(['{"age":61}']);
   expect(browser.kept.size).toBe(0);
+});
+
+test('a save after another tab has submitted the draft says so', async () => {
+  const draft = await start();
+  const errors: unknown[] = [];
+  const tab = await draft.open({ onError: (error) => errors.push(error) });
+  await submitFrom(draft)(await draft.open(), 60);
+  draft.refuse(409);
+  await expect(tab.write({ age: 61 })).rejects.toThrow();
+  expect(errors.map((error) => interviewErrorText(error))).toEqual([t('interviewAlreadySubmitted')]);
 });
 
 test('a submission that lacks a file names its question', async () => {
