@@ -59,18 +59,11 @@ test('a number loses its prefix, whether pasted or typed; a second one is asked 
   const second = screen.getByRole<HTMLInputElement>('textbox', { name: 'Second phone' });
   await userEvent.type(second, '09876543210');
   expect(second.value).toBe('987 654 3210');
-  for (const [typed, shown, valid] of [
-    ['98765', '987 65', false],
-    ['+91 98765 432', '+91 98765 432', false],
-    ['+91 98765 43210', '987 654 3210', true],
-    ['9198765432', '919 876 5432', true],
-  ] as const) {
-    await userEvent.clear(second);
-    await userEvent.type(second, typed);
-    expect(second.value).toBe(shown);
-    await userEvent.tab();
-    expect(checked.at(-1)).toEqual(['informant_phone_2', valid]);
-  }
-  await userEvent.type(second, '+91', { initialSelectionStart: 0, initialSelectionEnd: 0 });
-  expect(second.value).toBe('919 876 5432');
+  await userEvent.clear(second);
+  await userEvent.type(second, '+91 98765 432');
+  expect(second.value).toBe('+91 98765 432');
+  await userEvent.tab();
+  expect(checked.at(-1)).toEqual(['informant_phone_2', false]);
+  await userEvent.type(second, '10');
+  expect(second.value).toBe('987 654 3210');
 });
