@@ -145,6 +145,16 @@ test('Send now says what was sent, or that the work waits for the network', asyn
   act(() => setNetworkState({ isConnected: true }));
 });
 
+test('a revision that others overtook says what to do next', async () => {
+  const row = { refusal_code: 'revision_overtaken', deceased_name: 'Radha Bai' };
+  const db = await openInterviewerDb(interviewer.userId);
+  await db.runAsync("INSERT INTO revision_drafts VALUES ('d', 'RIVER', 'attention', '', ?)", [JSON.stringify(row)]);
+  await openWorklist();
+  await userEvent.click(await screen.findByRole('tab', { name: /^Sync/ }));
+  await screen.findByText(/Open it under Interviews and revise it again/);
+  expect(screen.queryByText(/^Ref:/)).toBeNull();
+});
+
 test('what an account without a worklist has sent no longer counts as unsent', async () => {
   const db = await openInterviewerDb(interviewer.userId);
   await queueDeath(db);

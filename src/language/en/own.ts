@@ -36,6 +36,7 @@ export const ownTexts = {
   interviewNotFetched: 'You began this interview on another device. It could not be fetched from the server. Try again later to go on with it here.',
   state_closed: 'Closed',
   revisionOvertaken: 'This interview was corrected after you began to revise it. Revise it again, and your changes are entered into the corrected interview.',
+  revisionOvertakenSync: 'This interview was corrected after you began to revise it, so your revision was not sent. Open it under Interviews and revise it again: your changes are then entered into the corrected interview.',
   revisionMerged: 'This interview was corrected after you opened it, so nothing was sent yet. Your changes are now entered into the corrected interview. Check it, then complete it again.',
   revisionMergedBoth: 'These answers were corrected there too, and are now as you entered them: {questions}',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',

@@ -11,6 +11,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { syncedText, useShell } from '../../kit/shellContext';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { REVISION_OVERTAKEN } from '../../model/revision';
 import type { UnsentItem } from '../../model/unsentWork';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { homeRoute } from '../navigation';
@@ -86,6 +87,7 @@ function Item({ item: { kind, title, state, reason, error }, offline }: { item: 
   const { ui } = useTheme();
   const styles = useUiStyles();
   const red = { color: ui.destructiveText };
+  const isOvertaken = error === REVISION_OVERTAKEN;
   return (
     <View>
       <Text style={styles.text}>
@@ -95,7 +97,8 @@ function Item({ item: { kind, title, state, reason, error }, offline }: { item: 
         <Text style={[styles.muted, state === 'attention' && red]}>{t(`unsentState_${state}`)}</Text>
       )}
       {reason ? <Text style={[styles.muted, red]}>{t('refusalNotAccepted', { reason })}</Text> : null}
-      {error ? <Text style={styles.muted}>{t('unsentRef', { ref: error })}</Text> : null}
+      {isOvertaken && <Text style={[styles.muted, red]}>{t('revisionOvertakenSync')}</Text>}
+      {error && !isOvertaken ? <Text style={styles.muted}>{t('unsentRef', { ref: error })}</Text> : null}
     </View>
   );
 }

@@ -166,6 +166,7 @@ export async function syncQueuedRevisions(
       result.failed += 1;
       if (error instanceof NeedsAttention) {
         await setAside(db, stored, error.message);
+        await clearSendError(db, draftId); // an earlier failure would be shown instead of the reason
         result.attentionIds.push(draftId);
         return;
       }

@@ -5,6 +5,8 @@ import type { RevisionReason, RevisionRow } from '../../model/revision';
 import { sha256HexSync } from '../../platform/crypto';
 import { setMeta } from '../../store/db/meta';
 import { sendRefusal } from '../../store/sendErrors';
+import { summariseWork } from '../../store/unsentWork';
+import { correctOnServer } from '../../testing/testCorrection';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { queueInterview } from '../../testing/testWork';
 import { uploadQueuedWork } from '../upload/uploadQueue';
@@ -211,6 +213,19 @@ test.each([
   expect(await getRevisionRow(phone.db, id)).toMatchObject({ state: 'editing', reason_code: 'more_information' });
   await discardRevision(phone.db, id);
   expect(await sendRefusal(phone.db, id)).toBeUndefined();
+});
+
+test('a revision of an interview that was corrected meanwhile says so, whatever went wrong before', async () => {
+  const { id, edit, queue } = await submitted();
+  await edit({ Id10017: 'First' });
+  await queue();
+  phone.server.misbehave({ path: REVISIONS, status: 500 });
+  expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 0 });
+  const [interview] = phone.server.state.interviews.values();
+  if (interview) correctOnServer(phone.server.state, interview, { Id10018: 'Corrected' });
+  expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 1 });
+  const [item] = (await summariseWork(phone.db)).items;
+  expect([item?.key, item?.error]).toEqual([`v:${id}`, 'revision_overtaken']);
 });
 
 test('an account gate ends the run; revisions once refused as a step back are tried again', async () => {
