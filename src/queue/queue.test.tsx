@@ -4,7 +4,7 @@ import { PRACTICE } from '../../practice-server/accounts';
 import { deskOf } from '../../practice-server/coding/testDesk';
 import { createPracticeServer, type PracticeServer } from '../../practice-server/server';
 import type { WorkspaceApi } from '../coding/workspaceApi';
-import { ApiError } from '../model/errors';
+import { ApiError, NetworkError } from '../model/errors';
 import { shown } from '../platform/dialogs.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { openApp } from '../testing/testApp';
@@ -84,6 +84,19 @@ test('a refusal survives the reload, which drops the case that another coder too
     expect.stringContaining('Another coder took this case.'),
     [],
   ]);
+});
+
+test('a case whose allocation got no reply can be resumed, and then that failure is no longer told', async () => {
+  const allocateCoding: WorkspaceApi['allocateCoding'] = async (...wanted) => {
+    await api.allocateCoding(...wanted);
+    throw new NetworkError();
+  };
+  render(queue({ api: { ...api, allocateCoding } }));
+  await press('Pick case');
+  const resume = await enabled('Resume case');
+  screen.getByRole('alert');
+  fireEvent.click(resume);
+  expect([opened.length, screen.queryByRole('alert')]).toEqual([1, null]);
 });
 
 test('what was under way when the app left opens nothing, and a stale question releases nothing', async () => {

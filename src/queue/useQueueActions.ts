@@ -70,6 +70,12 @@ export function useQueueActions(api: WorkspaceApi, queue: Queue, onOpen: (identi
     });
   }
 
+  /** A message about an earlier action would stand beside the news of this case. */
+  function open(identity: WorkspaceIdentity): void {
+    queue.clearMessage();
+    onOpen(identity);
+  }
+
   const locked = busy || queue.loading;
   return {
     busy,
@@ -80,8 +86,8 @@ export function useQueueActions(api: WorkspaceApi, queue: Queue, onOpen: (identi
     allocatePicked: (vaSid: string) => take(() => api.allocateCoding(vaSid, projectId), vaSid),
     allocateReviewer: (vaSid: string) => take(() => api.allocateReviewer(vaSid), vaSid),
     recodeCase: (vaSid: string) => take(() => api.recode(vaSid), vaSid),
-    resume: () => held && onOpen({ vaSid: held.va_sid, mode }),
-    view: (vaSid: string) => onOpen({ vaSid, mode: 'view' }),
+    resume: () => held && open({ vaSid: held.va_sid, mode }),
+    view: (vaSid: string) => open({ vaSid, mode: 'view' }),
     askRelease,
   };
 }
