@@ -144,6 +144,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
           headerAction={exit}
           maxWidth={showsCertificate ? CERTIFICATE_WIDTH : undefined}
           notes={notes}
+          notesOpen={state.notePending}
           nextBlockedReason={editable ? category?.blocked_by?.map(blockText).join(' ') : undefined}
         >
           {failure}

@@ -1,6 +1,6 @@
 // The state of an open case: its record, the category being read, and the ways in which work on it ends.
 import { useEffect, useMemo, useState } from 'react';
-import { activateBrowserDraft, clearCaseBrowserDraft, draftContext } from '../coding/browserDraft';
+import { activateBrowserDraft, clearCaseBrowserDraft, draftContext, readPendingNote } from '../coding/browserDraft';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import { clearScroll } from '../coding/scrollMemory';
 import type { CaseApi } from '../coding/workspaceApi';
@@ -55,6 +55,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   const [section] = useState(input.section);
   const [selectedCode, setSelectedCode] = useState('');
   const [entries, setEntries] = useState<CaseEntries>();
+  const [notePending, setNotePending] = useState(false);
   const [lost, setLost] = useState(false);
   const [saveMessage, setSaveMessage] = useState('');
   const lossMessage = mode === 'view' ? 'You no longer have access to this case.' : ALLOCATION_LOST;
@@ -82,7 +83,9 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
       setSaveMessage('');
       const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
       if (isCurrent()) {
-        activateBrowserDraft(draftContext(loaded, identity));
+        const context = draftContext(loaded, identity);
+        activateBrowserDraft(context);
+        setNotePending(readPendingNote(context) !== undefined);
         const version = versionOf(loaded, owner.version);
         if (mode !== 'view') setEntries(reopenEntries(entriesOfCase({ ...owner, vaSid, version })));
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
@@ -167,6 +170,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     categoryLoading: category.loading && !category.data,
     selectedCode,
     entries,
+    /** The browser tab keeps a note that isn't saved, also across a reload of the page. */
+    notePending,
     lossMessage: lost && !outcomeOf(entries) ? lossMessage : undefined,
     /** Why the case, or its category, could not be loaded. */
     failure: (record.error ?? category.error)?.text,

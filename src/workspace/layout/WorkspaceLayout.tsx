@@ -29,6 +29,8 @@ interface WorkspaceLayoutProps {
   onSelectCategory: (code: string) => void;
   headerAction?: ReactNode;
   notes?: ReactNode;
+  /** Whether they are open before the user has opened or closed them. */
+  notesOpen?: boolean | undefined;
   /** Why the user may not go on to the next category yet. */
   nextBlockedReason?: string | undefined;
   /** Of the main column, when it is not the usual one. */
@@ -37,7 +39,7 @@ interface WorkspaceLayoutProps {
 }
 
 export function WorkspaceLayout(props: WorkspaceLayoutProps) {
-  const { workspace, categories, selectedCode, categoryLoading, notes, nextBlockedReason, children } = props;
+  const { workspace, categories, selectedCode, categoryLoading, notes, notesOpen, nextBlockedReason, children } = props;
   const { phone } = useUi();
   const scrollRef = useRef<ScrollViewInstance>(null);
   const scrollEvents = useScrollMemory(scrollRef, props.identity, selectedCode);
@@ -66,7 +68,7 @@ export function WorkspaceLayout(props: WorkspaceLayoutProps) {
           )}
           {children}
           {categories.length > 1 && <CategorySteps {...list} blockedReason={nextBlockedReason} />}
-          {notes ? <NotesArea>{notes}</NotesArea> : null}
+          {notes ? <NotesArea startsOpen={notesOpen}>{notes}</NotesArea> : null}
         </Screen>
         {phone && <PhoneSectionRail {...list} />}
       </View>
@@ -112,9 +114,9 @@ function CategorySteps(props: SectionListProps & { blockedReason: string | undef
   );
 }
 
-function NotesArea({ children }: { children: ReactNode }) {
+function NotesArea({ startsOpen = false, children }: { startsOpen?: boolean | undefined; children: ReactNode }) {
   // It comes back open, so that a note that isn't saved is not forgotten there.
-  const { value: expanded, change } = useKeptState('notes area', false);
+  const { value: expanded, change } = useKeptState('notes area', startsOpen);
   const setExpanded = (shown: boolean) => change(() => shown);
   const area = useRef<HostInstance>(null);
   const wasExpanded = useRef(expanded);
