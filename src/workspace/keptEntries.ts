@@ -1,6 +1,10 @@
 // State for what a user enters into an open case. Its panels leave the screen with every look at another category, tab or
 // app; mounted again, they go on where they were.
 import { createContext, useContext, useEffect, useState } from 'react';
+import type { WorkspaceIdentity } from '../coding/contracts/workspace';
+import type { CaseApi } from '../coding/workspaceApi';
+import { isText } from '../lib/guards';
+import { isOutOfReach } from '../server/network';
 import type { CaseEntries } from '../store/drafts/caseEntries';
 import type { Outcome } from './useOutcomeToast';
 
@@ -55,16 +59,31 @@ export function useNotCodeableReason() {
   };
 }
 
+/** The private note, while it differs from the saved one. */
+export const NOTE = 'note';
+
 const OUTCOME = 'outcome';
+
+interface LastWord extends WorkspaceIdentity {
+  outcome: Outcome;
+  api: Pick<CaseApi, 'saveNote'>;
+}
 
 /** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */
 export async function endEntries(
   entries: CaseEntries | undefined,
-  outcome: Outcome,
+  { outcome, api, vaSid, mode }: LastWord,
   send: () => Promise<unknown>,
 ): Promise<void> {
   const content = () => contentOf([...(entries ?? [])]);
   const sent = content();
+  // Afterwards the user no longer holds the case, and only its holder can save a note.
+  const note = entries?.get(NOTE);
+  if (isText(note) && note.trim() !== '') {
+    await api.saveNote(vaSid, mode, note).catch((error) => {
+      if (isOutOfReach(error)) throw error;
+    });
+  }
   await send();
   const isWhole = content() === sent;
   entries?.clear();

@@ -234,3 +234,22 @@ test.each([
   screen.getByText(told);
   expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
 });
+
+test.each([
+  ['its cause', 'COAST'],
+  ['the report that it cannot be coded', 'RIVER'],
+])('a note that was typed and not saved goes to the server with %s', async (_, projectId) => {
+  coding = await takeTestCase(projectId);
+  const onExit = show();
+  fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+  if (projectId === 'COAST') {
+    await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+    await pick('Underlying cause', 'malaria', /^B54/);
+    press('Save final assessment');
+  } else {
+    fireEvent.click(await screen.findByLabelText('Not-codeable reason: No information'));
+    press('Submit not-codeable report');
+  }
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+  expect(Object.values(coding.work()?.notes ?? {})).toEqual([expect.objectContaining({ content: 'Ask the son' })]);
+});

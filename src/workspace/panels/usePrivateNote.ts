@@ -7,9 +7,7 @@ import { useAction } from '../../kit/useAction';
 import { useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { isAllocationLost } from '../allocationLost';
-import { EntriesContext } from '../keptEntries';
-
-const NOTE = 'note';
+import { EntriesContext, NOTE } from '../keptEntries';
 
 export interface PrivateNoteInput {
   identity: WorkspaceIdentity;

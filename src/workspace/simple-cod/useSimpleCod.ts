@@ -67,7 +67,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
   /** The case ends with this request, also for a coder who has left it meanwhile. */
   const sendLast = (request: () => Promise<unknown>, outcome: Outcome) =>
     send(
-      () => endEntries(entries, outcome, request),
+      () => endEntries(entries, { outcome, api, vaSid, mode }, request),
       () => leave(outcome),
     );
 
