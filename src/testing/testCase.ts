@@ -2,6 +2,7 @@ import { PRACTICE } from '../../practice-server/accounts';
 import { deskOf } from '../../practice-server/coding/testDesk';
 import { createPracticeServer } from '../../practice-server/server';
 import { createWorkspaceApi, type WorkspaceTransport } from '../coding/workspaceApi';
+import { NetworkError } from '../model/errors';
 
 /** Stands between a request and the server; `pass` sends it on. */
 type Interference = (pass: () => Promise<unknown>) => Promise<unknown>;
@@ -32,6 +33,12 @@ export async function takeTestCase(projectId: string) {
     /** The bodies sent so far to paths that contain `part`. */
     bodies: (part: string) => sent.filter(({ path }) => path.includes(part)).map(({ json }) => json),
     failNext: (part: string, error: unknown) => void interferences.set(part, () => Promise.reject(error)),
+    /** The next such request reaches the server, and its reply is lost. */
+    loseNextReply: (part: string) =>
+      void interferences.set(part, async (pass) => {
+        await pass();
+        throw new NetworkError();
+      }),
     /** Holds the next such request back; the result lets it through and waits for its reply. */
     holdNext(part: string): () => Promise<void> {
       const gate = Promise.withResolvers<void>();

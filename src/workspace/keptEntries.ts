@@ -4,6 +4,7 @@ import { createContext, useContext, useEffect, useState } from 'react';
 import type { WorkspaceIdentity } from '../coding/contracts/workspace';
 import type { CaseApi } from '../coding/workspaceApi';
 import { isText } from '../lib/guards';
+import { OfflineError } from '../model/errors';
 import { isOutOfReach } from '../server/network';
 import type { CaseEntries } from '../store/drafts/caseEntries';
 import type { Outcome } from './useOutcomeToast';
@@ -63,6 +64,8 @@ export function useNotCodeableReason() {
 export const NOTE = 'note';
 
 const OUTCOME = 'outcome';
+/** The last word was sent, and nobody knows whether it arrived. */
+const UNANSWERED = 'unanswered';
 
 interface LastWord extends WorkspaceIdentity {
   outcome: Outcome;
@@ -84,7 +87,12 @@ export async function endEntries(
       if (isOutOfReach(error)) throw error;
     });
   }
-  await send();
+  try {
+    await send();
+  } catch (error) {
+    if (isOutOfReach(error) && !(error instanceof OfflineError)) entries?.set(UNANSWERED, true);
+    throw error;
+  }
   const isWhole = content() === sent;
   entries?.clear();
   if (isWhole) entries?.set(OUTCOME, outcome);
@@ -93,9 +101,12 @@ export async function endEntries(
 /** The server gives the case out again, so whatever was told about its end no longer counts. */
 export function reopenEntries(entries: CaseEntries): CaseEntries {
   entries.delete(OUTCOME);
+  entries.delete(UNANSWERED);
   return entries;
 }
 
 /** None for a user who has changed anything since: that is not saved, and must not pass for it. */
-export const outcomeOf = (entries: CaseEntries | undefined) =>
-  entries?.size === 1 ? (entries.get(OUTCOME) as Outcome | undefined) : undefined;
+export function outcomeOf(entries: CaseEntries | undefined): Outcome | undefined {
+  if (entries?.has(UNANSWERED)) return 'unanswered';
+  return entries?.size === 1 ? (entries.get(OUTCOME) as Outcome | undefined) : undefined;
+}

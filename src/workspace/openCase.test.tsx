@@ -235,6 +235,19 @@ test.each([
   expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
 });
 
+test('a final save whose reply was lost is not told as the loss of the case', async () => {
+  coding = await takeTestCase('COAST');
+  const onExit = show();
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  coding.loseNextReply('/finalize/');
+  press('Save final assessment');
+  await screen.findByText(/^Could not reach the server/);
+  press('Save final assessment');
+  await screen.findByText(/may have been saved: look among your finished cases\.$/);
+  expect(onExit).toHaveBeenCalledOnce();
+});
+
 test.each([
   ['its cause', 'COAST'],
   ['the report that it cannot be coded', 'RIVER'],

@@ -6,6 +6,10 @@ const OUTCOMES = {
   saved: { kind: 'success', text: 'Cause of death saved.' },
   reported: { kind: 'success', text: 'Reported as not codeable.' },
   lost: { kind: 'error', text: ALLOCATION_LOST },
+  unanswered: {
+    kind: 'error',
+    text: `${ALLOCATION_LOST} What you sent before may have been saved: look among your finished cases.`,
+  },
 } as const satisfies Record<string, ToastMessage>;
 
 export type Outcome = keyof typeof OUTCOMES;
