@@ -1,6 +1,6 @@
 // The cause of death that was coded on the phone, as it travels with its interview.
 import { isRecord, isSha256, type JsonObject } from '../../lib/guards';
-import { getMeta } from '../../store/db/meta';
+import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { type NarrativeQaAnswers, offlineQualityFields } from '../../store/drafts/narrativeQuality';
 import { getOfflineCoding, type OfflineCodingRecord } from '../../store/drafts/offlineCodingRows';
@@ -103,7 +103,12 @@ async function bodyToSend(
   const { db, options } = run;
   const deviceUuid = options.standalone ? options.standalone.clientDeviceUuid : await run.deviceUuid();
   const body = deviceUuid ? offlineCodingBody(coding, answersHash, deviceUuid, true) : null;
-  if (!body || options.standalone) return body;
+  if (options.standalone) return body;
+  // Restored from another phone's backup: it never goes from this one, and must not pass for a coding that still will.
+  if (deviceUuid && coding.device_uuid !== deviceUuid) {
+    await setMeta(db, codingRefusedKey(draftId), coding.updated_at);
+  }
+  if (!body) return null;
   if ((await getMeta(db, codingRefusedKey(draftId))) === coding.updated_at) return null;
   const required = (await run.codingQuality())?.[projectId]?.narrative_qa === true;
   return { ...body, ...(await offlineQualityFields(db, draftId, body.coded_answers_sha256, required)) };
