@@ -12,6 +12,8 @@ export interface UnsentItem {
   error?: string | undefined;
   /** The server's own words for a refusal. */
   reason?: string | undefined;
+  /** Where a refused contact or visit is corrected or discarded; its case may have left every list. */
+  deathId?: string | undefined;
 }
 
 export interface UnsentWorkSummary {

@@ -16,6 +16,7 @@ import {
   resetPerformanceTelemetry,
   setPerformanceTelemetryEnabled,
 } from '../server/telemetry';
+import { queueAction, setActionState } from '../store/cases/caseActions';
 import { runInTransaction } from '../store/db/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
 import { setMeta } from '../store/db/meta';
@@ -174,6 +175,23 @@ test('Refresh also works for somebody who only registers deaths', async () => {
   await userEvent.click(await screen.findByRole('tab', { name: 'Sync' }));
   await press('Refresh');
   await screen.findByText('Last result: Refreshed.');
+});
+
+test('the sync sheet leads to a refused contact, whose case no list may have any more', async () => {
+  const db = await openInterviewerDb(interviewer.userId);
+  const contact = {
+    kind: 'attempt',
+    body: { outcome: 'no_answer' },
+    client_id: 'contact',
+    project_id: 'RIVER',
+  } as const;
+  await queueAction(db, { ...contact, death_id: 'closed' });
+  await setActionState(db, 'contact', 'needs_edit');
+  await openWorklist();
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync' }));
+  await press('View details');
+  await screen.findByRole('heading', { name: 'A case' });
+  expect(screen.queryByTestId('sheet-title')).toBeNull();
 });
 
 test('a sheet goes with the account that it is about', async () => {

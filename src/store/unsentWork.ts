@@ -25,6 +25,7 @@ interface Found {
   title: string;
   state: UnsentState;
   issue?: string | null | undefined;
+  deathId?: string | undefined;
 }
 
 interface InterviewRow {
@@ -106,10 +107,11 @@ function actionItem(row: ActionRow, waitsInVain: (clientDeathId: string) => bool
     title: short(row.death_id || row.client_death_id || row.client_id),
     state: !pending || stranded ? 'attention' : row.death_id ? 'ready' : 'waiting',
     issue: pending ? (stranded ? 'registration_not_sent' : null) : 'needs_edit',
+    ...(!pending && row.death_id && { deathId: row.death_id }),
   };
 }
 
-function withNote({ id, kind, title, state, issue }: Found, note: SendErrorNote | undefined): UnsentItem {
+function withNote({ id, kind, title, state, issue, deathId }: Found, note: SendErrorNote | undefined): UnsentItem {
   const error = note?.ref || issue;
   return {
     key: `${KEY_PREFIX[kind]}:${id}`,
@@ -118,6 +120,7 @@ function withNote({ id, kind, title, state, issue }: Found, note: SendErrorNote 
     state,
     ...(error && { error }),
     ...(note?.message && { reason: note.message }),
+    ...(deathId && { deathId }),
   };
 }
 

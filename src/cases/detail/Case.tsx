@@ -45,6 +45,7 @@ function FollowUp({ account, route }: { account: AccountRecord; route: CaseRoute
         {message !== '' && <Notice tone="error">{message}</Notice>}
         {isMissing && <Notice>{t('deathNotFound')}</Notice>}
         {!shown.loaded && <SkeletonCards />}
+        <QueuedActions view={view} />
       </Screen>
     );
   }
@@ -65,12 +66,13 @@ function FollowUp({ account, route }: { account: AccountRecord; route: CaseRoute
           {message}
         </Text>
       )}
-      {shown.actions.map((action) => (
-        <QueuedAction key={action.client_id} view={view} action={action} />
-      ))}
+      <QueuedActions view={view} />
     </Screen>
   );
 }
+
+const QueuedActions = ({ view }: PartProps) =>
+  view.shown.actions.map((action) => <QueuedAction key={action.client_id} view={view} action={action} />);
 
 function InterviewControl({ view }: PartProps) {
   const offline = useIsOffline();

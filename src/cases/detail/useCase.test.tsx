@@ -8,6 +8,7 @@ import { randomUUID } from '../../platform/crypto';
 import { shown } from '../../platform/dialogs.node';
 import { setNetworkState } from '../../platform/network.node';
 import { setSecureItem } from '../../platform/secureStore.node';
+import { listActions, queueAction } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { saveRegistration, setRegistrationState } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
@@ -76,6 +77,21 @@ test('an interview of the death that the screen does not show yet is gone on wit
   await store.save(testDraft('left-just-now', { Id10013: 'yes' }));
   await press('Start interview');
   await screen.findByText('Interview left-just-now');
+});
+
+test('a contact that the server refused can be discarded after its case has gone', async () => {
+  const { db } = await registered();
+  await uploadQueuedWork(userId, db);
+  const [death] = await listCases(db);
+  const contact = { kind: 'attempt', body: { outcome: 'no_answer' }, client_id: randomUUID() } as const;
+  await queueAction(db, { ...contact, project_id: flat.projectId, death_id: death?.death_id });
+  phone.server.state.deaths.clear();
+  await uploadQueuedWork(userId, db);
+  await openApp(pages, `/case?userId=${userId}&deathId=${death?.death_id}`);
+  await screen.findByText('This death record is unavailable or outside your access.');
+  await press('Discard');
+  await waitFor(() => expect(screen.queryByText('Contact attempt: No answer')).toBeNull());
+  expect(await listActions(db)).toEqual([]);
 });
 
 test('a contact is written down to its end, although the registration is sent meanwhile', async () => {

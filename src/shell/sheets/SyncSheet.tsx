@@ -33,6 +33,10 @@ export function SyncSheet() {
     const params = { userId, view: 'interviews', filter: 'drafts' };
     router.dismissTo({ pathname: homeRoute(account), params });
   }
+  function openDeath(deathId: string): void {
+    closeSheet();
+    router.push({ pathname: '/case', params: { userId, deathId } });
+  }
   const buttons = account && !standalone && isUnlocked(account.user_id) && (
     <>
       {!nothingToSend && (
@@ -62,7 +66,7 @@ export function SyncSheet() {
           </Text>
         )}
         {[...attention, ...others].map((item) => (
-          <Item key={item.key} item={item} offline={offline} />
+          <Item key={item.key} item={item} offline={offline} onOpenDeath={openDeath} />
         ))}
         {work !== null && work.inProgress > 0 && (
           <SheetRow label={t('syncDraftsLink', { count: work.inProgress })} onPress={openDrafts} />
@@ -83,7 +87,13 @@ export function SyncSheet() {
   );
 }
 
-function Item({ item: { kind, title, state, reason, error }, offline }: { item: UnsentItem; offline: boolean }) {
+interface ItemProps {
+  item: UnsentItem;
+  offline: boolean;
+  onOpenDeath: (deathId: string) => void;
+}
+
+function Item({ item: { kind, title, state, reason, error, deathId }, offline, onOpenDeath }: ItemProps) {
   const { ui } = useTheme();
   const styles = useUiStyles();
   const red = { color: ui.destructiveText };
@@ -99,6 +109,7 @@ function Item({ item: { kind, title, state, reason, error }, offline }: { item: 
       {reason ? <Text style={[styles.muted, red]}>{t('refusalNotAccepted', { reason })}</Text> : null}
       {isOvertaken && <Text style={[styles.muted, red]}>{t('revisionOvertakenSync')}</Text>}
       {error && !isOvertaken ? <Text style={styles.muted}>{t('unsentRef', { ref: error })}</Text> : null}
+      {deathId && <Button size="sm" kind="secondary" label={t('viewDetails')} onPress={() => onOpenDeath(deathId)} />}
     </View>
   );
 }
