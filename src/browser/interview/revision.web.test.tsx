@@ -37,7 +37,7 @@ test('what others correct while an interview is revised stays, and so do the own
   await press('Correct an interviewer entry');
   await press(/Interview outcome$/);
   await press('Complete');
-  await screen.findByText(/^This interview was corrected after you opened it.*family name.*\(Id10018\)$/);
+  await screen.findByText(/^This interview was corrected after you opened it.*family name\?$/);
   expect(answersOnServer(interview)).toMatchObject({ Id10017: 'Savita', Id10018: 'Corrected' });
   await press('Complete');
   await waitFor(() => expect(location.pathname).not.toBe('/interview'));

@@ -120,7 +120,7 @@ test('a revision whose reply was lost is not sent again over a later correction'
   server.held = { ...server.held, age_adult: 68, Id10017: 'Savita' };
   await complete();
   expect([shown.finished, server.sent.length]).toEqual([false, 1]);
-  expect(shown.error).toMatch(/^This interview was corrected .*\n.*\(age_adult\)$/);
+  expect(shown.error).toMatch(/^This interview was corrected .*\n.*age in years/);
   await complete();
   expect([shown.finished, server.held]).toEqual([true, { ...DONE, age_adult: 88, Id10017: 'Savita' }]);
 });

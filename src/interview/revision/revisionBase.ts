@@ -6,7 +6,9 @@ import { joined } from '../../lib/joined';
 import type { Answers, InterviewPrefill } from '../../model/draft';
 import { type InterviewVersion, isKnownVersion, mergeChanges } from '../../model/revisionVersions';
 import { missingPrefill } from '../../store/drafts/prefill';
-import { refusalFieldsText } from '../saving/refusalTexts';
+import { plainLabel } from '../saving/refusalTexts';
+
+const MAX_NAMED = 5;
 
 export interface SubmittedVersion extends InterviewVersion {
   prefill: InterviewPrefill | null | undefined;
@@ -49,7 +51,7 @@ export function createRevisionBase(opened: SubmittedVersion) {
 function mergedText(both: readonly string[], { instrument, locale }: UniversalWhoVaSession): string {
   const isGiven = (control: string) => control !== 'calculated' && control !== 'system';
   const asked = instrument.questions.filter(({ name, control }) => both.includes(name) && isGiven(control));
-  const names = asked.map(({ name }) => name);
-  const questions = refusalFieldsText(names, instrument, locale);
+  const labels = asked.slice(0, MAX_NAMED).map((question) => plainLabel(question, locale));
+  const questions = [...labels, ...(asked.length > MAX_NAMED ? ['…'] : [])].join('; ');
   return joined([t('revisionMerged'), questions && t('revisionMergedBoth', { questions })], '\n');
 }

@@ -36,7 +36,7 @@ export function refusalProblems(
 }
 
 /** One line of plain text, in the wanted language where there is one. */
-function plainLabel({ label, name }: { label: LocalizedText; name: string }, locale: string): string {
+export function plainLabel({ label, name }: { label: LocalizedText; name: string }, locale: string): string {
   const code = locale.trim().replaceAll('_', '-').toLowerCase();
   const wanted = [code, code.split('-', 1)[0], 'en'].map((key) => (key ? label[key] : undefined));
   const text = [...wanted, ...Object.values(label)].find((candidate) => candidate) ?? name;

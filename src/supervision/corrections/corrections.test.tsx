@@ -88,7 +88,7 @@ describe('an interview', () => {
     shown.length = 0;
     await finish();
     await screen.findByDisplayValue('Savita');
-    const message = expect.stringMatching(/^This interview was corrected after you opened it.*\n.*\(Id10018\)$/);
+    const message = expect.stringMatching(/^This interview was corrected after you opened it.*\n.*family name\?$/);
     expect(shown).toMatchObject([{ kind: 'alert', message }]);
     expect(phone.asked('/revisions')).toBe(0);
     await finish();
