@@ -136,6 +136,7 @@ function Interview(props: InterviewProps) {
         <Questionnaire interview={props.interview} page={page} />
       )}
       {consent.whoNo.dialog}
+      {page.earlyEnd.dialog}
     </Page>
   );
 }

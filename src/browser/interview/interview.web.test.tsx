@@ -74,3 +74,32 @@ test('consent is refused on the notice only once the answers have left the serve
   await screen.findByRole('button', { name: 'Save refusal' });
   expect(draft).toMatchObject({ consent: { decision: 'refused' }, answers_json: '{"Id10013":"yes"}' });
 });
+
+test('an interview that ended early is submitted with what it has, and may be corrected as such', async () => {
+  const { state, load } = openBrowserApp(
+    `/interview?projectId=${gated.projectId}&siteId=${gated.siteId}`,
+    PRACTICE.severalProjects,
+  );
+  const endEarly = async () => {
+    await press(/Interview outcome/);
+    await choose('Partially completed');
+    await press('Complete');
+    await press('Finish as incomplete');
+    await waitFor(() => expect(location.pathname).toBe('/collection'));
+    const [sent] = [...state.interviews.values()];
+    return { ...sent, answers: JSON.parse(sent?.answers_json ?? '') };
+  };
+  await screen.findByText(/^Section 1 of/);
+  answerAge('41');
+  const sent = await endEarly();
+  expect(sent).toMatchObject({ outcome: 'partially_completed', answers: { Id10010a: 41 } });
+
+  const { draft_id = '', va_sid = '' } = sent;
+  const revised = { revisionDraftId: draft_id, revisionVaSid: va_sid };
+  const place = { revisionProjectId: gated.projectId, revisionSiteId: gated.siteId };
+  load(`/interview?${new URLSearchParams({ ...revised, ...place })}`);
+  await choose('Add more information');
+  await press(/VA interviewer/);
+  answerAge('42');
+  expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: { Id10010a: 42 } });
+});

@@ -25,6 +25,7 @@ import { interviewErrorText, submissionProblems } from './interviewTexts';
 import { questionsWithoutFile, submitInterview, submittedParams } from './submission';
 import { useDraftConsent } from './useDraftConsent';
 import { type DraftSaving, useDraftSaving } from './useDraftSaving';
+import { useEarlyEnd } from './useEarlyEnd';
 import type { FinalSave } from './useInterviewOpening';
 import { useRevisionSending } from './useRevisionSending';
 
@@ -176,6 +177,9 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   }
   const submitErrorText =
     server && ((error: unknown) => interviewErrorText(error, language.instrument, language.locale));
+  const complete = (completion: ValidationResult) =>
+    void saving.attempt((isCurrent) => submit(completion, isCurrent), submitErrorText);
+  const earlyEnd = useEarlyEnd(form, complete);
 
   return {
     attachments,
@@ -183,6 +187,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     consent,
     revision,
     language,
+    earlyEnd,
     summary,
     welcomeNote,
     dismissWelcome: () => setWelcomeNote(''),
@@ -201,8 +206,8 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
       onDraftController: saving.onDraftController,
       onDraftSaved: saving.onDraftSaved,
       onDraftError: saving.onDraftError,
-      onComplete: (completion: ValidationResult) =>
-        void saving.attempt((isCurrent) => submit(completion, isCurrent), submitErrorText),
+      onValidation: earlyEnd.onValidation,
+      onComplete: complete,
     },
   };
 }

@@ -28,6 +28,7 @@ export const ownTexts = {
   queuedRefusalAction: 'Yes, record the refusal',
   formRefusalMessage: 'What you have entered in this form will be removed. This cannot be undone.',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',
+  finishIncompleteNow: 'It will be submitted with the answers given so far.',
   interviewAlreadySubmitted: 'This interview was already submitted, so its draft is no longer saved. To correct it, go back to your interviews and press "Revise".',
   registrationTooLate: 'The server already has this death and a finished interview of it, so this can no longer be sent. You can discard it.',
   registrationInterviewDiscard: 'Discard this registration and the interview that waits with it? Both will be deleted from this phone.',
