@@ -35,7 +35,7 @@ export function StageLine({ counts }: { counts: StageCountSet }) {
       {STAGES.map(([stage, labelKey], at) => (
         <Fragment key={stage}>
           {at > 0 && <Text style={[typography.title, { color: ui.mutedForeground, fontWeight: '400' }]}>→</Text>}
-          <View style={sheet.stage}>
+          <View>
             <Note>{t(labelKey)}</Note>
             <Text style={[typography.title, { color: ui.foreground }]}>{counts[stage]}</Text>
           </View>
@@ -114,12 +114,13 @@ export function Medians({ summary, fallback = true }: { summary: AreaSummary; fa
 const sheet = StyleSheet.create({
   stages: {
     flexDirection: 'row',
+    // In large letters a phone is too narrow for all three, and a shrunken label would break within its word.
+    flexWrap: 'wrap',
     alignItems: 'flex-end',
     justifyContent: 'space-between',
     gap: spacing.xs,
     maxWidth: 440,
   },
-  stage: { flexShrink: 1 },
   attention: { flexDirection: 'row', flexWrap: 'wrap', columnGap: spacing.lg, maxWidth: '100%' },
   attentionItem: { minHeight: controls.minTouchTarget, maxWidth: '100%', justifyContent: 'center' },
   underlined: { textDecorationLine: 'underline' },
