@@ -121,7 +121,10 @@ function InterviewDecisions(props: CaseProps & { candidates: api.SupervisionDeta
   const styles = useUiStyles();
   const [choiceReason, setChoiceReason] = useState<api.ChooseInterviewReason>();
   const [reopenReason, setReopenReason] = useState<api.ReopenReason>();
-  const { busy, failure, send } = useSupervisionAction(host);
+  const choosing = useSupervisionAction(host);
+  const reopening = useSupervisionAction(host);
+  const busy = choosing.busy || reopening.busy;
+  const onReload = () => onDone('');
 
   async function choose(draftId: string): Promise<void> {
     if (!choiceReason) return;
@@ -157,11 +160,12 @@ function InterviewDecisions(props: CaseProps & { candidates: api.SupervisionDeta
               <Button
                 label={t('supervisionChooseInterview')}
                 disabled={busy || !choiceReason}
-                onPress={() => send(() => choose(draft_id))}
+                onPress={() => choosing.send(() => choose(draft_id))}
               />
             </Row>
           </View>
         ))}
+        <ActionFailure failure={choosing.failure} onReload={onReload} />
       </Card>
       {Boolean(vaSid) && row.source !== 'odk' && (
         <Card>
@@ -177,12 +181,12 @@ function InterviewDecisions(props: CaseProps & { candidates: api.SupervisionDeta
               kind="secondary"
               label={t('supervisionReopenRevision')}
               disabled={busy || !reopenReason}
-              onPress={() => send(reopen)}
+              onPress={() => reopening.send(reopen)}
             />
           </Row>
+          <ActionFailure failure={reopening.failure} onReload={onReload} />
         </Card>
       )}
-      <ActionFailure failure={failure} onReload={() => onDone('')} />
     </>
   );
 }

@@ -88,6 +88,23 @@ test('a case that was decided meanwhile is gone after a reload from the refused 
   await screen.findByText('Nothing waiting for your decision.');
 });
 
+test('why an interview could not be chosen stands by its button, above the next decision', async () => {
+  const candidates = [{ draft_id: 'd', interviewer_name: 'Ila', completed_at: null }];
+  show((path) => {
+    if (path.endsWith('/choose-interview')) throw new ApiError(409, 'not_a_candidate');
+    if (path.endsWith('/possible-duplicates')) return {};
+    return path.endsWith('/A')
+      ? { case: row('A', { state: 'submitted', va_sid: 'sid' }), candidates }
+      : { cases: [row('A')] };
+  });
+  await press('View details');
+  await userEvent.click(await screen.findByRole('radio', { name: 'Better quality' }));
+  await press('Choose interview');
+  const reason = await screen.findByText(/^That interview is no longer/);
+  const next = screen.getByRole('button', { name: 'Reopen for revision' });
+  expect(reason.compareDocumentPosition(next)).toBe(Node.DOCUMENT_POSITION_FOLLOWING);
+});
+
 test('null for a list of a case is the same as none', async () => {
   const detail = { case: row('A', { state: 'submitted' }), candidates: null };
   show((path) => {
