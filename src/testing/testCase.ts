@@ -33,10 +33,11 @@ export async function takeTestCase(projectId: string) {
     /** The bodies sent so far to paths that contain `part`. */
     bodies: (part: string) => sent.filter(({ path }) => path.includes(part)).map(({ json }) => json),
     failNext: (part: string, error: unknown) => void interferences.set(part, () => Promise.reject(error)),
-    /** The next such request reaches the server, and its reply is lost. */
-    loseNextReply: (part: string) =>
+    /** The next such request reaches the server, and its reply is lost. Some browsers then send it again by themselves. */
+    loseNextReply: (part: string, sendsAgain = false) =>
       void interferences.set(part, async (pass) => {
         await pass();
+        if (sendsAgain) return pass();
         throw new NetworkError();
       }),
     /** Holds the next such request back; the result lets it through and waits for its reply. */

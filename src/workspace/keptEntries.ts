@@ -7,6 +7,7 @@ import { isText } from '../lib/guards';
 import { OfflineError } from '../model/errors';
 import { isOutOfReach } from '../server/network';
 import type { CaseEntries } from '../store/drafts/caseEntries';
+import { isAllocationLost } from './allocationLost';
 import type { Outcome } from './useOutcomeToast';
 
 export const EntriesContext = createContext<CaseEntries | undefined>(undefined);
@@ -68,14 +69,24 @@ const OUTCOME = 'outcome';
 const UNANSWERED = 'unanswered';
 
 interface LastWord extends WorkspaceIdentity {
-  outcome: Outcome;
-  api: Pick<CaseApi, 'saveNote'>;
+  outcome: 'saved' | 'reported';
+  /** The code of the cause, or the reason why there is none. */
+  word: string;
+  api: Pick<CaseApi, 'saveNote' | 'getWorkspace'>;
+}
+
+/** A request whose connection broke may be sent again, by the user or by the browser itself, after it was taken. */
+async function isTaken({ outcome, word, api, vaSid, mode }: LastWord): Promise<boolean> {
+  const { final, reviewer_final, not_codeable } = (await api.getWorkspace(vaSid, 'view')).assessments;
+  const cause = (mode === 'reviewing' ? reviewer_final : final)?.conclusive_cod;
+  // A title may follow the code.
+  return (outcome === 'saved' ? cause : not_codeable?.reason)?.split(' ')[0] === word;
 }
 
 /** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */
 export async function endEntries(
   entries: CaseEntries | undefined,
-  { outcome, api, vaSid, mode }: LastWord,
+  last: LastWord,
   send: () => Promise<unknown>,
 ): Promise<void> {
   const content = () => contentOf([...(entries ?? [])]);
@@ -83,7 +94,7 @@ export async function endEntries(
   // Afterwards the user no longer holds the case, and only its holder can save a note.
   const note = entries?.get(NOTE);
   if (isText(note) && note.trim() !== '') {
-    await api.saveNote(vaSid, mode, note).catch((error) => {
+    await last.api.saveNote(last.vaSid, last.mode, note).catch((error) => {
       if (isOutOfReach(error)) throw error;
     });
   }
@@ -91,11 +102,11 @@ export async function endEntries(
     await send();
   } catch (error) {
     if (isOutOfReach(error) && !(error instanceof OfflineError)) entries?.set(UNANSWERED, true);
-    throw error;
+    if (!isAllocationLost(error) || !(await isTaken(last).catch(() => false))) throw error;
   }
   const isWhole = content() === sent;
   entries?.clear();
-  if (isWhole) entries?.set(OUTCOME, outcome);
+  if (isWhole) entries?.set(OUTCOME, last.outcome);
 }
 
 /** The server gives the case out again, so whatever was told about its end no longer counts. */

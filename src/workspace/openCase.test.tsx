@@ -235,16 +235,23 @@ test.each([
   expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
 });
 
-test('a final save whose reply was lost is not told as the loss of the case', async () => {
+test.each([
+  ['the browser sends it again', 'Cause of death saved.'],
+  ['the coder saves again', 'Cause of death saved.'],
+  ['the coder looks elsewhere', /may have been saved: look among your finished cases\.$/],
+])('a final save whose reply was lost is not told as a loss when %s', async (next, told) => {
   coding = await takeTestCase('COAST');
   const onExit = show();
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
-  coding.loseNextReply('/finalize/');
+  coding.loseNextReply('/finalize/', next.startsWith('the browser'));
   press('Save final assessment');
-  await screen.findByText(/^Could not reach the server/);
-  press('Save final assessment');
-  await screen.findByText(/may have been saved: look among your finished cases\.$/);
+  if (next.startsWith('the coder')) {
+    await screen.findByText(/^Could not reach the server/);
+    if (next.endsWith('again')) press('Save final assessment');
+    else lookElsewhere();
+  }
+  await screen.findByText(told);
   expect(onExit).toHaveBeenCalledOnce();
 });
 

@@ -338,7 +338,9 @@ export function createEditor(
     try {
       if (step === 'final') {
         const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
-        await endEntries(entries, { outcome: 'saved', api, ...identity }, () => api.saveFinal(vaSid, body, mode));
+        await endEntries(entries, { outcome: 'saved', word: cause.code, api, ...identity }, () =>
+          api.saveFinal(vaSid, body, mode),
+        );
         if (isCurrent()) finish('saved');
         return;
       }
@@ -373,7 +375,9 @@ export function createEditor(
     update({ ...SUPERSEDED, busy: 'report' });
     try {
       const body = { reason, other: reason === 'others' ? other.trim() : '' };
-      await endEntries(entries, { outcome: 'reported', api, ...identity }, () => api.saveNotCodeable(vaSid, body));
+      await endEntries(entries, { outcome: 'reported', word: reason, api, ...identity }, () =>
+        api.saveNotCodeable(vaSid, body),
+      );
       if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;

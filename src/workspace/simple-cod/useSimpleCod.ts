@@ -65,9 +65,9 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     });
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
-  const sendLast = (request: () => Promise<unknown>, outcome: Outcome) =>
+  const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string) =>
     send(
-      () => endEntries(entries, { outcome, api, vaSid, mode }, request),
+      () => endEntries(entries, { outcome, word, api, vaSid, mode }, request),
       () => leave(outcome),
     );
 
@@ -85,7 +85,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
       const body = saveBody(form, kind);
-      if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved');
+      if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive);
       return send(
         () => api.saveInitial(vaSid, body, mode),
         () => {
@@ -95,6 +95,10 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       );
     },
     report: (reason: string, other: string) =>
-      sendLast(() => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }), 'reported'),
+      sendLast(
+        () => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }),
+        'reported',
+        reason,
+      ),
   };
 }
