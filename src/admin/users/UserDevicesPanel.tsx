@@ -51,6 +51,8 @@ export function UserDevicesPanel({ user: { user_id }, canManage, changes, onChan
   }
 
   const error = removal.message || devices.error?.text;
+  // A phone that was removed is listed until the list has loaded again.
+  const busy = removal.busy || devices.loading;
   return (
     <Stack testID="user-devices">
       <Headline>{t('devicesTitle')}</Headline>
@@ -65,8 +67,8 @@ export function UserDevicesPanel({ user: { user_id }, canManage, changes, onChan
           </View>
           <SmallButton
             label={t('deviceDecommission')}
-            disabled={removal.busy}
-            loading={removal.busy && removedId === device_id}
+            disabled={busy}
+            loading={busy && removedId === device_id}
             onPress={() => setAskedId(device_id)}
           />
         </Card>

@@ -11,6 +11,7 @@ import { AccountUpload } from './AccountUpload';
 import { EnrolmentDialog } from './EnrolmentDialog';
 import { GrantGrid } from './GrantGrid';
 import { SignInQrDialog } from './SignInQrDialog';
+import { UserDevicesPanel } from './UserDevicesPanel';
 import { UserStatusPanel } from './UserStatusPanel';
 import type { GridUser } from './userRecords';
 
@@ -227,6 +228,24 @@ test('what lets a user in is taken back: codes, phones and the account itself', 
   await pressFound(`Filter: ${project_name}`);
   for (const label of ['Edit access', 'Inactive', 'Save changes']) await pressFound(`${label} for ${name}`);
   await waitFor(() => expect(server.state.users.get(userId)?.deactivated).toBe(true));
+});
+
+test('a phone that was removed cannot be removed again while the list still has it', async () => {
+  const reloaded = Promise.withResolvers<Response>();
+  const devices = [{ device_id: 'd', name: 'Blue phone' }];
+  const replies = [Response.json({ devices }), Response.json({}), reloaded.promise];
+  vi.stubGlobal('fetch', async () => replies.shift());
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const panel = (changes: number) => (
+    <UserDevicesPanel canManage user={user('Ila')} changes={changes} onChange={() => rerender(panel(1))} />
+  );
+  const { rerender } = render(panel(0));
+  await pressFound('Remove device');
+  fireEvent.click(screen.getAllByRole('button', { name: 'Remove device' }).at(-1) as HTMLElement);
+  await waitFor(() => expect(replies).toEqual([]));
+  expect(screen.getByRole('button', { name: 'Remove device' }).getAttribute('aria-disabled')).toBe('true');
+  await act(async () => reloaded.resolve(Response.json({ devices: [] })));
+  await waitFor(() => expect(screen.queryByText('Blue phone')).toBeNull());
 });
 
 test('the filter sheet narrows the list to a project and its unit, and clears everything again', async () => {
