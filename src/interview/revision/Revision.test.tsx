@@ -92,11 +92,17 @@ test('a correction that a supervisor makes meanwhile stays, and so do the own ch
   await type('Misal');
   await finish();
   await left();
-  correct({ Id10017: 'Savita' });
+  correct({ Id10017: 'Savita', Id10018: 'Corrected again' });
   expect(await sync()).toMatchObject({ sent: 0, attentionIds: [interview.draft_id] });
   open(submitted);
   await screen.findByText(/^This interview was corrected after you began/);
+  shown.length = 0;
   await press('Revise');
+  await waitFor(() =>
+    expect(shown).toMatchObject([{ kind: 'alert', message: expect.stringMatching(/family name\?$/) }]),
+  );
+  const told = shown[0];
+  act(() => void (told?.kind === 'alert' && told.buttons[0]?.onPress?.()));
   await screen.findByDisplayValue('Misal');
   await press('Add more information');
   await finish();

@@ -14,12 +14,22 @@ import { t } from '../../language/i18n';
 import { type IsCurrent, useLatest } from '../../lib/useLatest';
 import { useLoad } from '../../lib/useLoad';
 import { isSessionEnd } from '../../model/errors';
+import type { RevisionRow } from '../../model/revision';
+import { mergeChanges } from '../../model/revisionVersions';
 import { showAlert } from '../../platform/dialogs';
 import { goBack } from '../../shell/goBack';
 import { routeParam } from '../../shell/navigation';
 import { discardRevision } from '../../sync/drafts/revisions';
-import { canReviseAgain, makeEditable, type OpenRevision, openRevision, type RevisionTarget } from './openRevision';
+import {
+  canReviseAgain,
+  type EditableRevision,
+  makeEditable,
+  type OpenRevision,
+  openRevision,
+  type RevisionTarget,
+} from './openRevision';
 import { RevisionEditor } from './RevisionEditor';
+import { changedTwiceText } from './revisionBase';
 import { translateRevision } from './revisionDisplay';
 import { attentionMessage, loadFailureMessage } from './revisionMessages';
 
@@ -129,6 +139,14 @@ function OneRevision({ target, onLeave }: RevisionProps) {
   );
 }
 
+/** Where the interviewer's own changes go over those that others have made meanwhile. */
+function overruledText({ original_answers: begun, envelope }: RevisionRow, next: EditableRevision): string {
+  const { original_answers: newer } = next.row;
+  if (!begun || !newer) return '';
+  const { both } = mergeChanges(begun, envelope.data, newer);
+  return changedTwiceText(both, { instrument: next.instrument, locale: next.config.locale });
+}
+
 interface RefusedProps extends RevisionProps {
   open: OpenRevision;
   onReopened: (open: OpenRevision) => void;
@@ -142,7 +160,13 @@ function Refused({ target, open, onLeave, onReopened }: RefusedProps) {
   const { db, row } = open;
   const why = attentionMessage(row.refusal_code);
 
-  const revise = async () => onReopened(await makeEditable(target.userId, open, latest.watch()));
+  async function revise(): Promise<void> {
+    const next = await makeEditable(target.userId, open, latest.watch());
+    const text = overruledText(row, next);
+    const goOn = () => onReopened(next);
+    if (text) showAlert(t('revisionTitle'), text, [{ text: t('ok'), onPress: goOn }], false);
+    else goOn();
+  }
   async function discard(): Promise<void> {
     const isCurrent = latest.watch();
     await discardRevision(db, row.draft_id);

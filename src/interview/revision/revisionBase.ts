@@ -1,5 +1,5 @@
-// Notices, before a revision is sent at once, that somebody has corrected the interview since it was opened. Shared with
-// the browser front end.
+// What others have corrected since a revision began: noticed before one is sent at once, and told. Shared with the browser
+// front end.
 import type { UniversalWhoVaSession } from '@corvelle/quellform/surface';
 import { t } from '../../language/i18n';
 import { joined } from '../../lib/joined';
@@ -43,15 +43,19 @@ export function createRevisionBase(opened: SubmittedVersion) {
       known.hashes.push(newer.sha256);
       known.answers.push(newer.answers);
       base = next;
-      return mergedText(both, form);
+      return joined([t('revisionMerged'), changedTwiceText(both, form)], '\n');
     },
   };
 }
 
-function mergedText(both: readonly string[], { instrument, locale }: UniversalWhoVaSession): string {
+/** Empty when no question is named that the user was asked. */
+export function changedTwiceText(
+  both: readonly string[],
+  { instrument, locale }: Pick<UniversalWhoVaSession, 'instrument' | 'locale'>,
+): string {
   const isGiven = (control: string) => control !== 'calculated' && control !== 'system';
   const asked = instrument.questions.filter(({ name, control }) => both.includes(name) && isGiven(control));
   const labels = asked.slice(0, MAX_NAMED).map((question) => plainLabel(question, locale));
   const questions = [...labels, ...(asked.length > MAX_NAMED ? ['…'] : [])].join('; ');
-  return joined([t('revisionMerged'), questions && t('revisionMergedBoth', { questions })], '\n');
+  return questions && t('revisionMergedBoth', { questions });
 }

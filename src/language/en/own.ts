@@ -39,7 +39,7 @@ export const ownTexts = {
   revisionOvertaken: 'This interview was corrected after you began to revise it. Revise it again, and your changes are entered into the corrected interview.',
   revisionOvertakenSync: 'This interview was corrected after you began to revise it, so your revision was not sent. Open it under Interviews and revise it again: your changes are then entered into the corrected interview.',
   revisionMerged: 'This interview was corrected after you opened it, so nothing was sent yet. Your changes are now entered into the corrected interview. Check it, then complete it again.',
-  revisionMergedBoth: 'These answers were corrected there too, and are now as you entered them: {questions}',
+  revisionMergedBoth: 'These answers had been corrected as well, and are now as you entered them: {questions}',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
   webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
