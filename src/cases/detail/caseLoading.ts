@@ -1,7 +1,7 @@
 /** Brings together what the server and the phone know of one death. */
 import type { CaseAction, CaseDetail } from '../../model/cases';
 import type { DraftRow } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
 import { isOutOfReach, type Patience, startPatience } from '../../server/network';
@@ -66,20 +66,16 @@ async function hasSubmitted(
   return submitted.some((interview) => interview.death_id === death_id);
 }
 
-/** Nothing when the server has no such case for this account: what was queued for it can still be discarded. */
-const fetchCase = (userId: string, db: StoreHandle, deathId: string, expectedProjectId: string | undefined) =>
-  fetchCaseDetail(userId, db, deathId, { expectedProjectId }).catch((error: unknown) => {
-    if (error instanceof ApiError && error.status === 404) return undefined;
-    throw error;
-  });
-
 export async function loadCase(userId: string, db: StoreHandle, route: CaseRoute): Promise<LoadedCase> {
   const { deathId, clientDeathId, projectId } = route;
   const expectedProjectId = projectId || undefined;
   const patience = startPatience();
   const [found, registration, local, queued] = await Promise.all([
     deathId
-      ? orOwnCopy(patience, await getCase(db, deathId), () => fetchCase(userId, db, deathId, expectedProjectId))
+      ? orOwnCopy(patience, await getCase(db, deathId), () =>
+          // What was queued for a case that is gone can still be discarded.
+          unlessMissing(fetchCaseDetail(userId, db, deathId, { expectedProjectId })),
+        )
       : undefined,
     clientDeathId ? getRegistration(db, clientDeathId) : undefined,
     draftForCase(db, { deathId, clientDeathId }),
