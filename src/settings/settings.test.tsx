@@ -91,6 +91,12 @@ test('the consent notice is changed only after the PIN, which its card leads to'
   await openSettings(userId);
   const notice = await screen.findByRole('textbox', { name: 'Notice in Hindi' });
   fireEvent.change(notice, { target: { value: 'क्या हम पूछें?' } });
+  await act(lockAll);
+  cleanup();
+  await unlockInterviewerDb(userId, PIN);
+  await openSettings(userId);
+  await screen.findByDisplayValue('क्या हम पूछें?');
+  screen.getByText('You have changes that are not saved yet.');
   await userEvent.click(screen.getByRole('button', { name: 'Save notices' }));
   await screen.findByText('Notices saved.');
   expect((await standaloneConsentConfigWithSavedNotice(userId, 'hi'))?.notice_versions[0]?.text).toBe('क्या हम पूछें?');

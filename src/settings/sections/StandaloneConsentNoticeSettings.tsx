@@ -1,5 +1,5 @@
 /** Edits the notices that a standalone interviewer reads out. Consent given before keeps the text that it was given to. */
-import { Fragment, useState } from 'react';
+import { Fragment, useEffect, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { heading } from '../../kit/accessibility';
@@ -16,16 +16,26 @@ import {
   saveStandaloneNoticeSettings,
   validStandaloneNoticeText,
 } from '../../standalone/consentNotices';
+import { anyUnlocked } from '../../store/db/interviewerDb';
 
 const HEADINGS = { en: 'standaloneConsentNoticeEnglish', hi: 'standaloneConsentNoticeHindi' };
+
+/** What was typed and not saved outlives a lock, as after a phone call of a minute. Leaving the settings drops it. */
+let unsaved: Partial<StandaloneNoticeSettings> = {};
 
 export function StandaloneConsentNoticeSettings() {
   const styles = useUiStyles();
   const { activity } = useAppState();
   const { data: saved, error, update } = useLoad([], loadStandaloneNoticeSettings);
-  const [edits, setEdits] = useState<Partial<StandaloneNoticeSettings>>({});
+  const [edits, setEdits] = useState(unsaved);
   const [justSaved, setJustSaved] = useState(false);
   const { busy, message, setMessage, attempt } = useAction();
+  useEffect(
+    () => () => {
+      if (anyUnlocked()) unsaved = {};
+    },
+    [],
+  );
   if (error) return <ErrorText text={t('standaloneConsentNoticeLoadError')} />;
   if (!saved) return <FieldHint>{t('standaloneConsentNoticeLoading')}</FieldHint>;
 
@@ -34,15 +44,16 @@ export function StandaloneConsentNoticeSettings() {
   const changed = STANDALONE_NOTICE_LANGUAGES.some((language) => texts[language] !== saved[language]);
 
   function edit(language: keyof typeof HEADINGS, text: string): void {
-    // Typing is no touch, and the idle lock would take the unsaved text away.
-    activity();
-    setEdits((before) => ({ ...before, [language]: text }));
+    activity(); // Typing is no touch.
+    unsaved = { ...unsaved, [language]: text };
+    setEdits(unsaved);
     setJustSaved(false);
     setMessage('');
   }
 
   async function save(): Promise<void> {
     await saveStandaloneNoticeSettings(texts);
+    if (unsaved === edits) unsaved = {};
     update(() => texts);
     setJustSaved(true);
   }
@@ -66,6 +77,7 @@ export function StandaloneConsentNoticeSettings() {
           />
         </Fragment>
       ))}
+      {changed && <FieldHint>{t('leaveBody')}</FieldHint>}
       {!allValid && <ErrorText text={t('standaloneConsentNoticeInvalid')} />}
       <Button
         label={t('standaloneConsentNoticeSave')}
