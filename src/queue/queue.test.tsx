@@ -99,6 +99,15 @@ test('a case whose allocation got no reply can be resumed, and then that failure
   expect([opened.length, screen.queryByRole('alert')]).toEqual([1, null]);
 });
 
+test('a release that arrived twice is told as one', async () => {
+  await api.allocateCoding((await api.getCodingAvailable()).forms[0]?.va_sid);
+  const releaseCoding = () => api.releaseCoding().then(api.releaseCoding);
+  render(queue({ api: { ...api, releaseCoding } }));
+  await press('Release case');
+  await answerAlert('Release');
+  await screen.findByText('Coding case released.');
+});
+
 test('what was under way when the app left opens nothing, and a stale question releases nothing', async () => {
   render(queue());
   await press('Pick case');

@@ -3,6 +3,7 @@ import type { WorkspaceIdentity } from '../coding/contracts/workspace';
 import type { WorkspaceApi } from '../coding/workspaceApi';
 import { t } from '../language/i18n';
 import { useLatest } from '../lib/useLatest';
+import { ApiError } from '../model/errors';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import type { Queue } from './useQueue';
 import { useReleaseQuestion } from './useReleaseQuestion';
@@ -59,8 +60,15 @@ export function useQueueActions(api: WorkspaceApi, queue: Queue, onOpen: (identi
     const isCurrent = latest.watch();
     const warning = t(mode === 'coding' ? 'releaseCodingWarning' : 'releaseReviewWarning');
     async function release(): Promise<void> {
-      const { va_sid } = await (mode === 'coding' ? api.releaseCoding() : api.releaseReviewer());
-      forgetEntries({ vaSid: va_sid });
+      try {
+        await (mode === 'coding' ? api.releaseCoding() : api.releaseReviewer());
+      } catch (error) {
+        // A request whose connection broke may be sent again, also by the browser itself, after the case was released.
+        const isRefused = error instanceof ApiError && error.status === 409;
+        if (!isRefused || (await (mode === 'coding' ? api.getCodingAllocation() : api.getReviewerAllocation())))
+          throw error;
+      }
+      forgetEntries({ vaSid: held?.va_sid ?? '' });
     }
     ask({
       title: t('releaseCaseTitle'),
