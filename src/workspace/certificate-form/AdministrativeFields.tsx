@@ -12,7 +12,7 @@ import {
   type SectionProps,
 } from './fields';
 import { IntervalField } from './IntervalField';
-import { ageInWords, dateInWords } from './interviewValues';
+import { dateInWords, intervalInWords } from './interviewValues';
 
 const SEXES: CodeTable = [
   [1, 'Male'],
@@ -75,9 +75,9 @@ const EstimatedAge = memo(function EstimatedAge({
       </Labelled>
       {interview !== undefined &&
         (differs ? (
-          <Caution testID="interview-age">{`Interview: ${ageInWords(interview)}. Differs from the age above.`}</Caution>
+          <Caution testID="interview-age">{`Interview: ${intervalInWords(interview)}. Differs from the age above.`}</Caution>
         ) : (
-          <FieldHint testID="interview-age">{`Interview: ${ageInWords(interview)}`}</FieldHint>
+          <FieldHint testID="interview-age">{`Interview: ${intervalInWords(interview)}`}</FieldHint>
         ))}
     </Cell>
   );

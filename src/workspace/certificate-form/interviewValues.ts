@@ -2,7 +2,7 @@
 import type { DorisWorkspaceState } from '../../coding/contracts/workspace';
 import { recordOf, sectionOf } from '../../coding/icd11/certificate';
 import { SHORT_MONTHS } from '../../coding/icd11/datePrecision';
-import { parseInterval } from '../../coding/icd11/interval';
+import { parseInterval, UNKNOWN_UNIT } from '../../coding/icd11/interval';
 import { isFilledText, isText } from '../../lib/guards';
 
 /** `path` is "Section.Field". */
@@ -21,10 +21,19 @@ export function interviewValue(doris: DorisWorkspaceState, field: 'EstimatedAge'
   return isFilledText(value) ? value : undefined;
 }
 
-const UNIT_WORDS: Record<string, string> = { Y: 'year', M: 'month', W: 'week', D: 'day', H: 'hour' };
+const UNIT_WORDS: Record<string, string> = {
+  Y: 'year',
+  M: 'month',
+  W: 'week',
+  D: 'day',
+  H: 'hour',
+  MI: 'minute',
+  S: 'second',
+};
 
-export function ageInWords(interval: string): string {
+export function intervalInWords(interval: string): string {
   const { value, unit } = parseInterval(interval);
+  if (unit === UNKNOWN_UNIT) return 'unknown';
   const word = UNIT_WORDS[unit];
   return value && word ? `${value} ${word}${Number(value) === 1 ? '' : 's'}` : interval;
 }

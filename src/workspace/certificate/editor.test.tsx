@@ -258,9 +258,13 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
 
 test('a masked project shows Step 1 again and asks only for the final cause', async () => {
   await open(['CA40.Z'], {}, 'HILLS');
+  type('Part I line 1 interval', '5');
+  press('Part I line 1 interval unit');
+  fireEvent.click(await screen.findByLabelText('Part I line 1 interval unit: Days'));
   await processAndChoose();
   press('Save Step 1');
   fireEvent.click(await screen.findByLabelText(/^Use Step 1 underlying cause: CA40.Z/));
+  screen.getByText(/ — CA40\.Z \(5 days\)$/);
   await screen.findByText('Your choice matches your Step 1 underlying cause.');
   screen.getByText(/^DORIS suggests: CA40.Z — Pneumonia/);
   press('Save final cause');

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import type { CodAssessment } from '../../coding/contracts/workspace';
 import { conditionsOf, type DorisCondition, linesOf, recordOf } from '../../coding/icd11/certificate';
 import { Alert, Body, Card, CardTitle, gap, Label, Muted } from '../../kit/desk/formKit';
+import { intervalInWords } from '../certificate-form/interviewValues';
 import { AssociatedVaCodes } from '../reference/AssociatedVaCodes';
 import type { VaDefinitionSource } from '../reference/useVaDefinition';
 import { InfoButton } from './FinalCausePicker';
@@ -15,7 +16,7 @@ export function CertificateReference({ certificate }: { certificate: object | nu
   const part2 = conditionsOf(recordOf(certificate).Part2);
   const named = ({ Text, Code }: DorisCondition) => [Text, Code].filter(Boolean).join(' — ');
   const timed = (condition: DorisCondition) =>
-    `${named(condition)}${condition.Interval ? ` (${condition.Interval})` : ''}`;
+    `${named(condition)}${condition.Interval ? ` (${intervalInWords(condition.Interval)})` : ''}`;
   const lines = linesOf(certificate).map((line, at) => ({
     title: `Part I, line ${at + 1}`,
     texts: conditionsOf(line).map(timed),
