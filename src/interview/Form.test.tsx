@@ -23,7 +23,7 @@ import {
   unlockInterviewerDb,
 } from '../store/db/interviewerDb';
 import { deleteMeta, getMeta, setMeta } from '../store/db/meta';
-import { getDraftRow } from '../store/drafts/draftLists';
+import { getDraftPrefill, getDraftRow } from '../store/drafts/draftLists';
 import { draftAttachments } from '../store/media/attachmentStore';
 import { openApp } from '../testing/testApp';
 import { AT_WORK, draftOf, openInterview, PROFILE } from '../testing/testLoading';
@@ -119,6 +119,23 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
   await atHome();
   expect(await answersOf(draftId)).toEqual({ Id10013: 'no', refusal_age_group: '65_plus' });
   expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+});
+
+test('a refusal that was left before it was saved waits among the drafts', async () => {
+  const draftId = await openForm();
+  await press('Respondent refuses');
+  await screen.findByRole('button', { name: 'Save refusal' });
+  act(() => router.back());
+  await atHome();
+  expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 0 });
+  expect([await answersOf(draftId), await getDraftPrefill(db, draftId)]).toEqual([{}, undefined]);
+
+  act(() => router.push(`/form?userId=${userId}&draftId=${draftId}`));
+  await press('Change consent');
+  await press('Select all');
+  await press('Respondent agrees');
+  await screen.findByRole('textbox', { name: /Identification code/ });
+  expect(await answersOf(draftId)).toMatchObject({ Id10010: 'Asha Namuna' });
 });
 
 test('an interview that ended early is led to its outcome, and finished from there', async () => {

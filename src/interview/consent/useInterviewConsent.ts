@@ -6,7 +6,7 @@ import { t } from '../../language/i18n';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { ConsentEnvelope } from '../../model/consent';
 import type { Answers, DraftEnvelope } from '../../model/draft';
-import { agreeConsentOnPage, CONSENT_QUESTION } from '../../store/consent/consentAnswers';
+import { agreeConsentOnPage, CONSENT_QUESTION, refusalAnswers } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
 import { markCompleted } from '../../store/drafts/draftLifecycle';
 import { deleteCoveredAttachments } from '../../store/media/attachmentStore';
@@ -84,12 +84,30 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
     }
   }
 
+  async function storeRefusal(makeAnswers: (answers: Answers) => Answers): Promise<void> {
+    const { instrument } = interview.definition;
+    const now = new Date().toISOString();
+    const stored = await saving.store.load(draftId);
+    const blank: Omit<DraftEnvelope, 'data' | 'updatedAt'> = {
+      schemaVersion: 1,
+      formVersion: WHO_VA_FORM_VERSION,
+      id: draftId,
+      instrumentId: instrument.id,
+      instrumentVersion: instrument.version,
+      currentSection: instrument.sections[0]?.name ?? '',
+      createdAt: now,
+    };
+    await saving.store.save({ ...(stored ?? blank), updatedAt: now, data: makeAnswers(stored?.data ?? {}) });
+  }
+
   const recordConsent = (envelope: ConsentEnvelope) =>
     step(async () => {
       if (!config) return;
       const resumes = heldRefusal || decision === 'refused';
       const recorded = await recordDecision(userId, interview, draftId, envelope, config, resumes);
       const agreed = recorded.state.decision === 'granted';
+      // It waits among the drafts until it is saved: who is called away before that must not ask the family again.
+      if (!agreed && !(await saving.store.load(draftId))) await storeRefusal(refusalAnswers);
       setInterview(recorded.interview);
       setState(recorded.state);
       respondent.setChangingConsent(false);
@@ -158,19 +176,7 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
 
   const saveRefusal = (makeAnswers: (answers: Answers) => Answers) =>
     step(async () => {
-      const { instrument } = interview.definition;
-      const now = new Date().toISOString();
-      const stored = await saving.store.load(draftId);
-      const blank: Omit<DraftEnvelope, 'data' | 'updatedAt'> = {
-        schemaVersion: 1,
-        formVersion: WHO_VA_FORM_VERSION,
-        id: draftId,
-        instrumentId: instrument.id,
-        instrumentVersion: instrument.version,
-        currentSection: instrument.sections[0]?.name ?? '',
-        createdAt: now,
-      };
-      await saving.store.save({ ...(stored ?? blank), updatedAt: now, data: makeAnswers(stored?.data ?? {}) });
+      await storeRefusal(makeAnswers);
       await markCompleted(db, draftId, { valid: true, issues: [] });
       saving.exit();
       show({ kind: 'success', text: t('draftSaved') });
