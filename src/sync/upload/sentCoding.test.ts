@@ -174,16 +174,21 @@ test('a sent interview counts neither as ready nor as never sent', async () => {
   expect(await deleteUnsentDraft(phone.db, id)).toBe(false);
 });
 
-test('a coding that was restored from another phone counts as none until it is saved here', async () => {
-  const id = await queueInterview(phone.db, ANSWERS);
-  await saveOfflineCoding(phone.db, coding(id, { device_uuid: 'another phone' }));
-  expect([(await upload()).sent, await told()]).toEqual([1, ['coding_not_sent']]);
-  expect(await summariseWork(phone.db)).toMatchObject({ unsent: 0, attention: 1 });
-  expect(await countCopiesForCoding(phone.db)).toBe(1);
+test.each(['orvo', 'ordinary'])(
+  'a coding that an %s phone restored from another one counts as none until it is saved anew',
+  async (appVariant) => {
+    build.extras = { appVariant };
+    const id = await queueInterview(phone.db, ANSWERS);
+    await saveOfflineCoding(phone.db, coding(id, { device_uuid: 'another phone' }));
+    expect([(await upload()).sent, await told()]).toEqual([1, ['coding_not_sent']]);
+    expect(await summariseWork(phone.db)).toMatchObject({ unsent: 0, attention: 1 });
+    expect(await countCopiesForCoding(phone.db)).toBe(1);
 
-  await saveOfflineCoding(phone.db, coding(id, { updated_at: '2026-03-01T10:00:00.000Z' }));
-  expect([(await upload()).codings, await countDrafts(phone.db)]).toEqual([['applied'], 0]);
-});
+    build.extras = { appVariant: 'orvo' };
+    await saveOfflineCoding(phone.db, coding(id, { updated_at: '2026-03-01T10:00:00.000Z' }));
+    expect([(await upload()).codings, await countDrafts(phone.db)]).toEqual([['applied'], 0]);
+  },
+);
 
 test('a kept interview is given up only when it has nothing new, and has a notice until then', async () => {
   const id = await queueInterview(phone.db, ANSWERS);

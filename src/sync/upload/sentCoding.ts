@@ -1,5 +1,6 @@
 // The cause of death that was coded on the phone, as it travels with its interview.
 import { isRecord, isSha256, type JsonObject } from '../../lib/guards';
+import { isOrvoPhone } from '../../server/variant';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { type NarrativeQaAnswers, offlineQualityFields } from '../../store/drafts/narrativeQuality';
@@ -105,7 +106,7 @@ async function bodyToSend(
   const body = deviceUuid ? offlineCodingBody(coding, answersHash, deviceUuid, true) : null;
   if (options.standalone) return body;
   // Restored from another phone's backup: it never goes from this one, and must not pass for a coding that still will.
-  if (deviceUuid && coding.device_uuid !== deviceUuid) {
+  if (deviceUuid ? coding.device_uuid !== deviceUuid : !isOrvoPhone()) {
     await setMeta(db, codingRefusedKey(draftId), coding.updated_at);
   }
   if (!body) return null;
