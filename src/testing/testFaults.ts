@@ -69,6 +69,7 @@ const TOO_LATE_MS = 200_000;
 const MOST_STEPS = 1000;
 
 interface FaultRigOptions {
+  person?: { userId: string; email: string };
   /** Phones of the one interviewer. */
   phones?: number;
   /** False for a server that fails but refuses nothing. */
@@ -90,9 +91,10 @@ export function withFakeTime(): void {
   });
 }
 
-export async function startFaultRig(seed: number, { phones = 1, refuses = true, serverNow }: FaultRigOptions = {}) {
+export async function startFaultRig(seed: number, options: FaultRigOptions = {}) {
+  const { person = PRACTICE.interviewer, phones = 1, refuses = true, serverNow } = options;
   const random = createRandom(seed);
-  const phone = await signInTestInterviewer(PRACTICE.interviewer, serverNow);
+  const phone = await signInTestInterviewer(person, serverNow);
   const names = Array.from({ length: phones }, (_, index) => `faults-${seed}-${index}.db`);
   let injecting = false;
   /** How many more steps the apps live. */
@@ -158,7 +160,7 @@ export async function startFaultRig(seed: number, { phones = 1, refuses = true, 
   const closeAll = () => Promise.all(stores.map(({ connection }) => connection.closeAsync()));
   let stores = await openAll();
   /** A session is lost when the reply that renewed it is; the phone learns that with its next request. */
-  const signInAgain = () => signIn(PRACTICE.interviewer.email, PRACTICE.password);
+  const signInAgain = () => signIn(person.email, PRACTICE.password);
 
   const rig = {
     random,
