@@ -1,7 +1,8 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
+import { PRACTICE } from '../../../practice-server/accounts';
 import { LeaveDialog } from '../../browser/shell/LeaveDialog';
-import { press } from '../../testing/testBrowserApp';
+import { openBrowserApp, press } from '../../testing/testBrowserApp';
 import { openPages } from '../../testing/testPages';
 import { CoderCases } from './CoderCases';
 import { MentorView } from './MentorViewScreen';
@@ -122,4 +123,18 @@ test('a note that is being written is not left behind without a question', async
   await write(' ');
   await press('Back to coders');
   await screen.findByRole('button', { name: 'View coded cases' });
+});
+
+test('an invitation whose first reply was lost shows the new member all the same', async () => {
+  const { misbehave } = openBrowserApp('/mentoring', PRACTICE.mentor);
+  misbehave({ method: 'POST', path: '*/staff', drop: 'after' });
+  await press('Add Faculty / Resident Staff');
+  const fields = { 'Full Name *': 'Dr Ila Naya', 'Email *': 'ila@x.example', 'Confirm Email *': 'ila@x.example' };
+  for (const [label, value] of Object.entries(fields))
+    fireEvent.change(screen.getByLabelText(label, { selector: 'input' }), { target: { value } });
+  await press('Hindi');
+  await press('Send Invitation');
+  await screen.findByText(/^Could not reach the server/);
+  await press('Send Invitation');
+  await screen.findByText('Dr Ila Naya');
 });

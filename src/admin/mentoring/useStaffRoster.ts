@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { useLoad } from '../../lib/useLoad';
-import type { CsrfContext } from '../../model/errors';
+import { ApiError, type CsrfContext } from '../../model/errors';
 import {
   createMentorInstituteStaff,
   listMentorInstituteStaff,
@@ -31,6 +31,12 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
   const [form, setForm] = useState(EMPTY_STAFF_FORM);
   const [askedId, setAskedId] = useState<string>();
 
+  /** A first request may have gone through without its reply: then the member is there already, or gone. */
+  function failureText(error: unknown): string {
+    if (error instanceof ApiError && [404, 409].includes(error.status)) void roster.reload();
+    return browserErrorText(error);
+  }
+
   const handleCreateStaff = () =>
     invitation.attempt(async () => {
       const checked = validateStaffForm(form, languagesOffered);
@@ -45,7 +51,7 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
       );
       setForm(EMPTY_STAFF_FORM);
       setFormOpen(false);
-    }, browserErrorText);
+    }, failureText);
 
   const handleConfirmRemove = ({ user_id, name }: InstituteStaffMember) =>
     removal.attempt(async () => {
@@ -53,7 +59,7 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
       roster.update((members) => members.filter((member) => member.user_id !== user_id));
       setNotice(`${name} removed from ${institute_name}.`);
       setAskedId(undefined);
-    }, browserErrorText);
+    }, failureText);
 
   return {
     members: roster.data ?? [],
