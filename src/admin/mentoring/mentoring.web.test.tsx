@@ -64,8 +64,10 @@ test('the late coder table of another period is dropped', async () => {
 
 test('a note stays in its field until the server has returned it', async () => {
   const note = { note_id: 'n', body: 'Look again', author_name: 'Ila' };
-  const replies = [{ cases: [{ va_sid: 'A/1', notes: null }] }, {}, note].map((body) => Response.json(body));
-  vi.stubGlobal('fetch', async () => replies.shift());
+  const returned = [{}, note];
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) =>
+    Response.json(method === 'POST' ? returned.shift() : { cases: [{ va_sid: 'A/1', notes: null }] }),
+  );
   onTestFinished(() => void vi.unstubAllGlobals());
   const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
   openPage(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
@@ -74,7 +76,10 @@ test('a note stays in its field until the server has returned it', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Add note' }));
   await screen.findByRole('alert');
   expect(field.value).toBe('Look again');
-  fireEvent.click(screen.getByRole('button', { name: 'Add note' }));
+  // The failure can show a moment before the button takes the next press.
+  const add = screen.getByRole('button', { name: 'Add note' });
+  await waitFor(() => expect(add.getAttribute('aria-disabled')).not.toBe('true'));
+  fireEvent.click(add);
   await waitFor(() => expect(field.value).toBe(''));
   expect(screen.queryByRole('alert')).toBeNull();
 });
