@@ -1,7 +1,7 @@
 // State for what a user enters into an open case. Its panels leave the screen with every look at another category, tab or
 // app; mounted again, they go on where they were.
 import { createContext, useContext, useEffect, useState } from 'react';
-import type { WorkspaceIdentity } from '../coding/contracts/workspace';
+import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import type { CaseApi } from '../coding/workspaceApi';
 import { isText } from '../lib/guards';
 import { OfflineError } from '../model/errors';
@@ -68,19 +68,28 @@ const OUTCOME = 'outcome';
 /** The last word was sent, and nobody knows whether it arrived. */
 const UNANSWERED = 'unanswered';
 
+type Assessments = WorkspaceRecord['assessments'];
+
 interface LastWord extends WorkspaceIdentity {
   outcome: 'saved' | 'reported';
   /** The code of the cause, or the reason why there is none. */
   word: string;
+  /** As they were before it. */
+  assessments: Assessments;
   api: Pick<CaseApi, 'saveNote' | 'getWorkspace'>;
 }
 
+const assessmentOf = ({ outcome, mode }: LastWord, { final, reviewer_final, not_codeable }: Assessments) =>
+  outcome === 'reported' ? not_codeable : mode === 'reviewing' ? reviewer_final : final;
+
 /** A request whose connection broke may be sent again, by the user or by the browser itself, after it was taken. */
-async function isTaken({ outcome, word, api, vaSid, mode }: LastWord): Promise<boolean> {
-  const { final, reviewer_final, not_codeable } = (await api.getWorkspace(vaSid, 'view')).assessments;
-  const cause = (mode === 'reviewing' ? reviewer_final : final)?.conclusive_cod;
+async function isTaken(last: LastWord): Promise<boolean> {
+  const found = assessmentOf(last, (await last.api.getWorkspace(last.vaSid, 'view')).assessments);
+  // A case that is being recoded had one before, perhaps with the same cause.
+  const earlier = assessmentOf(last, last.assessments);
+  if (!found || (earlier && earlier.id === found.id)) return false;
   // A title may follow the code.
-  return (outcome === 'saved' ? cause : not_codeable?.reason)?.split(' ')[0] === word;
+  return (last.outcome === 'reported' ? found.reason : found.conclusive_cod)?.split(' ')[0] === last.word;
 }
 
 /** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */

@@ -255,6 +255,17 @@ test.each([
   expect(onExit).toHaveBeenCalledOnce();
 });
 
+test('a recode that was lost is not taken for saved because of the cause that the case had before', async () => {
+  coding = await takeTestCase('COAST');
+  await coding.desk.saveFinal(coding.identity.vaSid, assessment);
+  await coding.desk.recode(coding.identity.vaSid);
+  show();
+  fireEvent.change(await screen.findByLabelText('Remarks'), { target: { value: 'Seen at home' } });
+  await coding.desk.releaseCoding();
+  press('Save final assessment');
+  await screen.findByText('Your case allocation is no longer active.');
+});
+
 test.each([
   ['its cause', 'COAST'],
   ['the report that it cannot be coded', 'RIVER'],

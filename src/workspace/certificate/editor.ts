@@ -321,6 +321,8 @@ export function createEditor(
     }
   }
 
+  const lastWord = () => ({ api, ...identity, assessments: props.workspace.assessments });
+
   async function save(ageConfirmed = false) {
     const { busy, processing, revision, selectedCause: cause, remark } = store.get();
     if (busy) return;
@@ -338,9 +340,8 @@ export function createEditor(
     try {
       if (step === 'final') {
         const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
-        await endEntries(entries, { outcome: 'saved', word: cause.code, api, ...identity }, () =>
-          api.saveFinal(vaSid, body, mode),
-        );
+        const word = { outcome: 'saved', word: cause.code, ...lastWord() } as const;
+        await endEntries(entries, word, () => api.saveFinal(vaSid, body, mode));
         if (isCurrent()) finish('saved');
         return;
       }
@@ -375,9 +376,8 @@ export function createEditor(
     update({ ...SUPERSEDED, busy: 'report' });
     try {
       const body = { reason, other: reason === 'others' ? other.trim() : '' };
-      await endEntries(entries, { outcome: 'reported', word: reason, api, ...identity }, () =>
-        api.saveNotCodeable(vaSid, body),
-      );
+      const word = { outcome: 'reported', word: reason, ...lastWord() } as const;
+      await endEntries(entries, word, () => api.saveNotCodeable(vaSid, body));
       if (isCurrent()) finish('reported');
     } catch (error) {
       if (!isCurrent()) return;

@@ -67,7 +67,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
   /** The case ends with this request, also for a coder who has left it meanwhile. */
   const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string) =>
     send(
-      () => endEntries(entries, { outcome, word, api, vaSid, mode }, request),
+      () => endEntries(entries, { outcome, word, api, vaSid, mode, assessments: workspace.assessments }, request),
       () => leave(outcome),
     );
 
