@@ -1,5 +1,5 @@
 /** The profiles on this phone, each with its next step. */
-import { Redirect } from 'expo-router';
+import { type Href, Redirect } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
@@ -16,9 +16,19 @@ import { standaloneCounts } from '../standalone/adoption';
 import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
 import { projectLine } from './projectLine';
 
+/** As with "Switch profile": whoever takes the phone next must not find the last user's interviews open. */
+function useLockedPush() {
+  const { lockNow } = useAppState();
+  const push = usePush();
+  return async (href: Href) => {
+    if (await lockNow()) push(href);
+  };
+}
+
 export function Home() {
   const { ready, device, accounts, slot, standaloneAvailable, switchSlot } = useAppState();
   const push = usePush();
+  const lockedPush = useLockedPush();
   const styles = useUiStyles();
   const strandedInDemo = ready && slot === 'demo' && !device;
   const leaving = useRef(false);
@@ -49,7 +59,7 @@ export function Home() {
         </Card>
       )}
       {device ? (
-        <Button label={t('addInterviewer')} onPress={() => push('/sign-in')} />
+        <Button label={t('addInterviewer')} onPress={() => void lockedPush('/sign-in')} />
       ) : (
         <Button label={t('standaloneEnrol')} onPress={() => push('/enrol')} />
       )}
@@ -76,11 +86,15 @@ interface ProfileRowProps {
 export function ProfileRow({ account, enrolled, marked = false }: ProfileRowProps) {
   const { user_id: userId, signed_out: signedOut } = account;
   const push = usePush();
+  const lockedPush = useLockedPush();
   const open = isUnlocked(userId);
   const unsent = useUnsentCount(userId, enrolled && account.standalone === true && open);
   const signInAgain = account.needs_sign_in && !signedOut;
-  const go = (pathname: '/sign-in' | '/unlock' | ReturnType<typeof homeRoute>) =>
-    push({ pathname, params: { userId } });
+  const go = (pathname: '/sign-in' | '/unlock' | ReturnType<typeof homeRoute>) => {
+    const href = { pathname, params: { userId } };
+    if (open) push(href);
+    else void lockedPush(href);
+  };
   const state = t(stateKey(account, open));
   const count = unsent ? t('syncUnsentScoped', { count: unsent }) : undefined;
   const kind = marked && account.standalone && t('profileStandalone');

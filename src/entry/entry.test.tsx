@@ -197,6 +197,22 @@ test('a profile without a server is deleted with its interviews, once the word i
   expect([await hasInterviewerStore(USER), await loadAccounts()]).toEqual([false, []]);
 });
 
+test('another profile opens only once the last one is locked', async () => {
+  const { email, name, userId } = PRACTICE.interviewer;
+  await standaloneAccount();
+  await lockAll();
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, PRACTICE.password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, PIN);
+  await openApp({ index: Home, unlock: () => <p>Asks for the PIN</p>, '[other]': () => <p>Is open</p> }, '/');
+  await userEvent.click(await screen.findByRole('button', { name: new RegExp(`^${name}.*Unlocked`) }));
+  await screen.findByText('Is open');
+  act(() => router.back());
+  await userEvent.click(await screen.findByRole('button', { name: /^Asha, .*Locked/ }));
+  await screen.findByText('Asks for the PIN');
+  expect(anyUnlocked()).toBe(false);
+  await deleteInterviewerDb(userId);
+});
+
 test('a store whose file is gone makes room for a new one, once the user agrees', async () => {
   await standaloneAccount();
   await lockAll();
