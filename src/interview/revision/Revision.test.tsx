@@ -111,6 +111,22 @@ test('a correction that a supervisor makes meanwhile stays, and so do the own ch
   expect(answersOnServer(interview)).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
 });
 
+test('what others corrected too is named in the language of the interview', async () => {
+  const interview = phone.interviewOf(submitted);
+  open(submitted);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  correctOnServer(phone.server.state, interview, { Id10018: 'Corrected' });
+  Object.assign(phone.server.state.drafts.get(interview.draft_id)?.form ?? {}, { locale: 'hi' });
+  await sync();
+  shown.length = 0;
+  open(submitted);
+  await press('Revise');
+  await waitFor(() => expect(shown).toMatchObject([{ kind: 'alert', message: expect.stringContaining('सरनेम') }]));
+});
+
 test('a partial interview that stays partial cannot be reported as finished', async () => {
   open(stuck);
   await press('Finish a partially completed interview');

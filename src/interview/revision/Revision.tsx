@@ -140,11 +140,16 @@ function OneRevision({ target, onLeave }: RevisionProps) {
 }
 
 /** Where the interviewer's own changes go over those that others have made meanwhile. */
-function overruledText({ original_answers: begun, envelope }: RevisionRow, next: EditableRevision): string {
+async function overruledText(
+  userId: string,
+  { original_answers: begun, envelope }: RevisionRow,
+  next: EditableRevision,
+) {
   const { original_answers: newer } = next.row;
-  if (!begun || !newer) return '';
-  const { both } = mergeChanges(begun, envelope.data, newer);
-  return changedTwiceText(both, { instrument: next.instrument, locale: next.config.locale });
+  const both = begun && newer ? mergeChanges(begun, envelope.data, newer).both : [];
+  if (both.length === 0) return '';
+  const display = await translateRevision(userId, next).catch(() => undefined);
+  return changedTwiceText(both, display ?? { instrument: next.instrument, locale: next.config.locale });
 }
 
 interface RefusedProps extends RevisionProps {
@@ -161,8 +166,10 @@ function Refused({ target, open, onLeave, onReopened }: RefusedProps) {
   const why = attentionMessage(row.refusal_code);
 
   async function revise(): Promise<void> {
-    const next = await makeEditable(target.userId, open, latest.watch());
-    const text = overruledText(row, next);
+    const isCurrent = latest.watch();
+    const next = await makeEditable(target.userId, open, isCurrent);
+    const text = await overruledText(target.userId, row, next);
+    if (!isCurrent()) return;
     const goOn = () => onReopened(next);
     if (text) showAlert(t('revisionTitle'), text, [{ text: t('ok'), onPress: goOn }], false);
     else goOn();
