@@ -85,9 +85,12 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
       if (isCurrent()) {
         const context = draftContext(loaded, identity);
         activateBrowserDraft(context);
-        setNotePending(readPendingNote(context) !== undefined);
-        const version = versionOf(loaded, owner.version);
-        if (mode !== 'view') setEntries(reopenEntries(entriesOfCase({ ...owner, vaSid, version })));
+        // A reader has no draft, and reading for one would discard that of the case which the user is coding.
+        if (mode !== 'view') {
+          const version = versionOf(loaded, owner.version);
+          setNotePending(readPendingNote(context) !== undefined);
+          setEntries(reopenEntries(entriesOfCase({ ...owner, vaSid, version })));
+        }
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
       return loaded;
