@@ -3,8 +3,10 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import type { CaseApi } from '../coding/workspaceApi';
+import { t } from '../language/i18n';
 import { isText } from '../lib/guards';
-import { OfflineError } from '../model/errors';
+import { ApiError, OfflineError } from '../model/errors';
+import { ErrorCode } from '../server/errorCodes';
 import { isOutOfReach } from '../server/network';
 import type { CaseEntries } from '../store/drafts/caseEntries';
 import { isAllocationLost } from './allocationLost';
@@ -63,6 +65,8 @@ export function useNotCodeableReason() {
 
 /** The private note, while it differs from the saved one. */
 export const NOTE = 'note';
+/** Whether the note is in sight. */
+export const NOTES_AREA = 'notes area';
 
 const OUTCOME = 'outcome';
 /** The last word was sent, and nobody knows whether it arrived. */
@@ -98,12 +102,19 @@ export async function endEntries(
   last: LastWord,
   send: () => Promise<unknown>,
 ): Promise<void> {
-  const content = () => contentOf([...(entries ?? [])]);
+  const note = entries?.get(NOTE);
+  // A user who comes back meanwhile finds the note saved: that changes these two, and nothing that could be lost.
+  const isSent = ([name, value]: [string, unknown]) => name === NOTES_AREA || (name === NOTE && value === note);
+  const content = () => contentOf([...(entries ?? [])].filter((entry) => !isSent(entry)));
   const sent = content();
   // Afterwards the user no longer holds the case, and only its holder can save a note.
-  const note = entries?.get(NOTE);
   if (isText(note) && note.trim() !== '') {
     await last.api.saveNote(last.vaSid, last.mode, note).catch((error) => {
+      // Perhaps the server can't take just this note, and nobody would look there.
+      if (error instanceof ApiError && error.status === 500) {
+        const messages = [t('noteKeepsCaseOpen')];
+        throw new ApiError(500, ErrorCode.FINAL_BLOCKED, undefined, undefined, { messages });
+      }
       if (isOutOfReach(error)) throw error;
     });
   }

@@ -4,7 +4,7 @@ import type { WorkspaceRecord } from '../coding/contracts/workspace';
 import { createWorkspaceApi } from '../coding/workspaceApi';
 import { ToastProvider } from '../kit/toasts';
 import type { JsonValue } from '../lib/check';
-import { NetworkError } from '../model/errors';
+import { ApiError, NetworkError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import { type TestCase, takeTestCase } from '../testing/testCase';
@@ -235,6 +235,23 @@ test.each([
   expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
 });
 
+test('the same is told when a note went with it', async () => {
+  coding = await takeTestCase('COAST');
+  show();
+  fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+  press('Notes');
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  const answer = coding.holdNext('/finalize/');
+  press('Save final assessment');
+  await waitFor(() => expect(coding.bodies('/finalize/')).toHaveLength(1));
+  lookElsewhere();
+  await screen.findByDisplayValue('Ask the son');
+  await act(answer);
+  lookElsewhere();
+  await screen.findByText('Cause of death saved.');
+});
+
 test.each([
   ['the browser sends it again', 'Cause of death saved.'],
   ['the coder saves again', 'Cause of death saved.'],
@@ -283,4 +300,21 @@ test.each([
   }
   await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
   expect(Object.values(coding.work()?.notes ?? {})).toEqual([expect.objectContaining({ content: 'Ask the son' })]);
+});
+
+test('a note that the server cannot take is named as what keeps the case open, and can be emptied', async () => {
+  coding = await takeTestCase('COAST');
+  const onExit = show();
+  const note = await screen.findByLabelText('Private note');
+  fireEvent.change(note, { target: { value: 'Ask the son' } });
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  coding.failNext('/note', new ApiError(500));
+  press('Save final assessment');
+  await screen.findByText(/^The private note could not be saved/);
+  expect(coding.bodies('/finalize/')).toEqual([]);
+  fireEvent.change(note, { target: { value: '' } });
+  coding.failNext('/note', new ApiError(500));
+  press('Save final assessment');
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
 });

@@ -47,6 +47,7 @@ export const ownTexts = {
   dateBefore1900: 'That date is before 1900. Type all four digits of the year. Nothing was changed.',
   dorisOnlyCausesRestored: 'Only the causes were restored. Check all other sections of the certificate again before you save.',
   localNoteStays: 'This note stays on this phone. It is deleted when the coding has been sent.',
+  noteKeepsCaseOpen: 'The private note could not be saved, so the case is still open. Try again. If that does not help, copy the note elsewhere and empty it here.',
   codingNextStepFailed: 'Step 1 is saved, but the next step could not be loaded.',
   codingNotSent: 'The interview was sent without your latest coding work.',
   codingKeptHint: 'A copy stays on this phone for its coding. If it is under Local cases, you can finish the coding there. Dismiss deletes the copy.',

@@ -10,7 +10,7 @@ import { Screen } from '../../kit/phone/ui';
 import { ScrollContext, useScrollIntoView } from '../../kit/scrollIntoView';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { keyboardDismissMode } from '../../platform/input';
-import { useKeptState } from '../keptEntries';
+import { NOTES_AREA, useKeptState } from '../keptEntries';
 import { CategoryTitle } from '../panels/CategoryPanel';
 import { NotesCloseContext } from '../panels/PrivateNotePanel';
 import { CaseSummary } from './CaseSummary';
@@ -116,7 +116,7 @@ function CategorySteps(props: SectionListProps & { blockedReason: string | undef
 
 function NotesArea({ startsOpen = false, children }: { startsOpen?: boolean | undefined; children: ReactNode }) {
   // It comes back open, so that a note that isn't saved is not forgotten there.
-  const { value: expanded, change } = useKeptState('notes area', startsOpen);
+  const { value: expanded, change } = useKeptState(NOTES_AREA, startsOpen);
   const setExpanded = (shown: boolean) => change(() => shown);
   const area = useRef<HostInstance>(null);
   const wasExpanded = useRef(expanded);
