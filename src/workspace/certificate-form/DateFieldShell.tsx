@@ -159,6 +159,7 @@ export function MonthYearFallback({ label, value, onChange }: ValueProps) {
 const sheet = StyleSheet.create({
   row: { flexDirection: 'row', flexWrap: 'wrap', gap: gap.sm },
   pair: { flexDirection: 'row', gap: gap.sm },
-  editor: { flexGrow: 1, minWidth: 140 },
+  // It shrinks to the row for the sake of a long message below the field.
+  editor: { flexGrow: 1, flexShrink: 1, minWidth: 140 },
   grow: { flexGrow: 1 },
 });
