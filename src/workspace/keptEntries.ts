@@ -96,6 +96,23 @@ async function isTaken(last: LastWord): Promise<boolean> {
   return (last.outcome === 'reported' ? found.reason : found.conclusive_cod)?.split(' ')[0] === last.word;
 }
 
+/** For just before the last save of a case, which ends all entries. Afterwards only another holder could save a note. */
+export async function saveTypedNote(
+  entries: CaseEntries | undefined,
+  { api, vaSid, mode }: WorkspaceIdentity & { api: Pick<CaseApi, 'saveNote'> },
+): Promise<void> {
+  const note = entries?.get(NOTE);
+  if (!isText(note) || note.trim() === '') return;
+  await api.saveNote(vaSid, mode, note).catch((error) => {
+    // Perhaps the server can't take just this note, and nobody would look there.
+    if (error instanceof ApiError && error.status === 500) {
+      const messages = [t('noteKeepsCaseOpen')];
+      throw new ApiError(500, ErrorCode.FINAL_BLOCKED, undefined, undefined, { messages });
+    }
+    if (isOutOfReach(error)) throw error;
+  });
+}
+
 /** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */
 export async function endEntries(
   entries: CaseEntries | undefined,
@@ -107,17 +124,7 @@ export async function endEntries(
   const isSent = ([name, value]: [string, unknown]) => name === NOTES_AREA || (name === NOTE && value === note);
   const content = () => contentOf([...(entries ?? [])].filter((entry) => !isSent(entry)));
   const sent = content();
-  // Afterwards the user no longer holds the case, and only its holder can save a note.
-  if (isText(note) && note.trim() !== '') {
-    await last.api.saveNote(last.vaSid, last.mode, note).catch((error) => {
-      // Perhaps the server can't take just this note, and nobody would look there.
-      if (error instanceof ApiError && error.status === 500) {
-        const messages = [t('noteKeepsCaseOpen')];
-        throw new ApiError(500, ErrorCode.FINAL_BLOCKED, undefined, undefined, { messages });
-      }
-      if (isOutOfReach(error)) throw error;
-    });
-  }
+  await saveTypedNote(entries, last);
   try {
     await send();
   } catch (error) {

@@ -7,7 +7,7 @@ import { ToastProvider } from '../../kit/toasts';
 import { ApiError, NetworkError } from '../../model/errors';
 import { setLifecycle } from '../../platform/lifecycle.node';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
-import { EntriesContext } from '../keptEntries';
+import { EntriesContext, NOTE } from '../keptEntries';
 import { DorisPanel } from './DorisPanel';
 import type { DorisPanelProps } from './editor';
 import { processingObstacle } from './editorState';
@@ -243,11 +243,14 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
   await processAndChoose();
   expect(kept).toMatchObject({ step: 'initial', remark: 'Offline', selectedCause: { code: 'CA40.Z' } });
 
+  entries.set(NOTE, 'Ask the son');
   coding.failNext('/initial/', new ApiError(422, 'final_blocked', undefined, undefined, { messages: ['Not yet.'] }));
   press('Save Step 1');
   await screen.findByText('Not yet.');
   expect(onSaved).toHaveBeenCalledOnce();
   expect(coding.bodies('/initial/')).toMatchObject([{ remark: 'Offline' }]);
+  // The only step takes all that was entered with it.
+  expect(coding.bodies('/note')).toEqual([{ content: 'Ask the son' }]);
 
   coding.failNext('/initial/', new ApiError(403));
   press('Save Step 1');

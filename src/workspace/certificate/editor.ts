@@ -20,7 +20,7 @@ import { createStore } from '../../lib/createStore';
 import type { CaseEntries } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
-import { endEntries, outcomeOf } from '../keptEntries';
+import { endEntries, outcomeOf, saveTypedNote } from '../keptEntries';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -346,6 +346,7 @@ export function createEditor(
         return;
       }
       // Offline, Step 1 is the only step.
+      if (props.offline) await saveTypedNote(entries, { api, ...identity });
       await api.saveInitial(
         vaSid,
         { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence },
