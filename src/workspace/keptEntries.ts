@@ -104,8 +104,11 @@ export async function saveTypedNote(
   const note = entries?.get(NOTE);
   if (!isText(note) || note.trim() === '') return;
   await api.saveNote(vaSid, mode, note).catch((error) => {
+    const status = error instanceof ApiError ? error.status : 0;
+    // The cause itself will tell that the session or the case is gone.
+    if (status === 401 || isAllocationLost(error)) return;
     // Perhaps the server can't take just this note, and nobody would look there.
-    if (error instanceof ApiError && error.status === 500) {
+    if (status >= 400 && status <= 500) {
       const messages = [t('noteKeepsCaseOpen')];
       throw new ApiError(500, ErrorCode.FINAL_BLOCKED, undefined, undefined, { messages });
     }

@@ -302,19 +302,22 @@ test.each([
   expect(Object.values(coding.work()?.notes ?? {})).toEqual([expect.objectContaining({ content: 'Ask the son' })]);
 });
 
-test('a note that the server cannot take is named as what keeps the case open, and can be emptied', async () => {
-  coding = await takeTestCase('COAST');
-  const onExit = show();
-  const note = await screen.findByLabelText('Private note');
-  fireEvent.change(note, { target: { value: 'Ask the son' } });
-  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
-  await pick('Underlying cause', 'malaria', /^B54/);
-  coding.failNext('/note', new ApiError(500));
-  press('Save final assessment');
-  await screen.findByText(/^The private note could not be saved/);
-  expect(coding.bodies('/finalize/')).toEqual([]);
-  fireEvent.change(note, { target: { value: '' } });
-  coding.failNext('/note', new ApiError(500));
-  press('Save final assessment');
-  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
-});
+test.each([413, 500])(
+  'a note refused with %i is named as what keeps the case open, and can be emptied',
+  async (status) => {
+    coding = await takeTestCase('COAST');
+    const onExit = show();
+    const note = await screen.findByLabelText('Private note');
+    fireEvent.change(note, { target: { value: 'Ask the son' } });
+    await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+    await pick('Underlying cause', 'malaria', /^B54/);
+    coding.failNext('/note', new ApiError(status));
+    press('Save final assessment');
+    await screen.findByText(/^The private note could not be saved/);
+    expect(coding.bodies('/finalize/')).toEqual([]);
+    fireEvent.change(note, { target: { value: '' } });
+    coding.failNext('/note', new ApiError(status));
+    press('Save final assessment');
+    await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+  },
+);
