@@ -155,7 +155,7 @@ test('an interview begun elsewhere asks for a network only where there is none',
   phone.server.misbehave({ path: '/api/v1/intake/*', times: 99, status: 503 });
   await openApp(pages, `/case?userId=${userId}&projectId=${flat.projectId}&deathId=${death?.death_id}`);
   await screen.findByText(/It could not be fetched from the server/);
-  onTestFinished(() => setNetworkState({ isConnected: true }));
   act(() => setNetworkState({ isConnected: false }));
   await screen.findByText(/Connect to the internet to go on/);
+  act(() => setNetworkState({ isConnected: true }));
 });
