@@ -223,6 +223,8 @@ test.each([
   act(() => setLifecycle('active'));
   if (moment.startsWith('after')) {
     await screen.findByText(RESTORED);
+    // The last to load: afterwards the server would refuse it.
+    await screen.findByLabelText('Private note');
     if (moment.endsWith('cause')) {
       type('Underlying cause', '');
       await pick('Underlying cause', 'cholera', /^A00\.9/);
