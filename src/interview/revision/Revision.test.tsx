@@ -34,7 +34,10 @@ const sync = () => syncQueuedRevisions(phone.userId, phone.db, new Set([PRACTICE
 const type = async (text: string) =>
   fireEvent.change(await screen.findByLabelText(/family name/), { target: { value: text } });
 async function finish(): Promise<void> {
-  fireEvent.click(screen.getByTestId('form-menu'));
+  const menu = screen.getByTestId('form-menu');
+  // Locked while a revision is on its way.
+  await waitFor(() => expect(menu.getAttribute('aria-disabled')).not.toBe('true'));
+  fireEvent.click(menu);
   await press('Finish as incomplete');
   await screen.findByText('Finish as incomplete?');
   await press('Finish as incomplete');

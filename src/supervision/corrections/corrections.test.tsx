@@ -38,7 +38,10 @@ describe('an interview', () => {
     await screen.findByDisplayValue('Drishtant');
   }
   async function finish(): Promise<void> {
-    fireEvent.click(screen.getByTestId('form-menu'));
+    const menu = screen.getByTestId('form-menu');
+    // Locked while a revision is on its way.
+    await waitFor(() => expect(menu.getAttribute('aria-disabled')).not.toBe('true'));
+    fireEvent.click(menu);
     await press('Finish as incomplete');
     await screen.findByText('Finish as incomplete?');
     await press('Finish as incomplete');
