@@ -1,5 +1,6 @@
 import { screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
+import { allocate, saveFinal } from '../../../practice-server/coding/workflow';
 import { fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
 import { trainingMeOf } from './useTrainingMe';
 
@@ -23,6 +24,28 @@ test('a death is registered, looked up and interviewed inside the training, and 
   await screen.findByRole('button', { name: 'Read the training report' });
   const ofRealWork = asked.filter((path) => /(intake|coding|reviewing)/.test(path) && !path.includes('training=1'));
   expect(ofRealWork).toEqual([]);
+});
+
+test('a case that another trainee has coded is reviewed inside the training', async () => {
+  const { projectId } = PRACTICE.projects.training;
+  const { state, asked } = openBrowserApp(
+    '/training/reviewing',
+    PRACTICE.trainingPending,
+    (server) => {
+      server.users.get(PRACTICE.trainingPending.userId)?.grants.push({ project_id: projectId, role: 'reviewer' });
+      const interview = [...server.interviews.values()].find(({ project_id }) => project_id === projectId);
+      if (!interview) throw new Error('the training has no interview');
+      const coder = { at: new Date().toISOString(), user_id: PRACTICE.busyCoder.userId, role: 'coder' } as const;
+      allocate(interview, coder);
+      saveFinal(server, interview, coder, { conclusive_cod: 'B54' });
+    },
+    { deaths: 3 },
+  );
+  await press('Review case');
+  await waitFor(() => expect(location.pathname).toBe('/training/reviewing/case'));
+  await screen.findByLabelText('Private note');
+  expect([...state.interviews.values()].some(({ work }) => work.allocation?.role === 'reviewer')).toBe(true);
+  expect(asked.filter((path) => path.includes('/reviewing/') && !path.includes('training=1'))).toEqual([]);
 });
 
 test('null for the participations is the same as none', () => {
