@@ -48,12 +48,18 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
       .filter(({ control }) => control === 'calculated' || control === 'system')
       .map(({ name }) => name),
   );
+  const ends = definition.instrument.questions.filter(({ sourceType }) => sourceType === 'end');
   const sameAnswers = (one: Answers, other: Answers) =>
     Object.keys({ ...one, ...other }).every(
       (name) => one[name] === other[name] || calculated.has(name) || text(one[name]) === text(other[name]),
     );
+  /** Often the end is all that the last press adds. An interview that was opened again has none yet. */
+  const hasJustEnded = (before: Answers, now: Answers) =>
+    ends.some(({ name }) => now[name] !== undefined && now[name] !== before[name]);
   const isSame = (one: Latest['draft'], other: DraftEnvelope) =>
-    one.currentSection === other.currentSection && sameAnswers(one.data, other.data);
+    one.currentSection === other.currentSection &&
+    sameAnswers(one.data, other.data) &&
+    !hasJustEnded(one.data, other.data);
 
   /** What was last read from the store or handed on to it; missing after a failed write. */
   let latest: Latest | undefined;

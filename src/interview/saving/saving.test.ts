@@ -89,6 +89,13 @@ describe('an interview on the phone', () => {
     const found = await reader.load(draftId);
     if (found) await reader.save({ ...found, updatedAt: new Date().toISOString() });
     expect(await getDraftRow(db, draftId)).toEqual(before);
+
+    // Often the end is all that "Complete" adds. A form that is opened again has none.
+    await reader.save(draft({ Id10017: 'Kamala', Id10481: 'the end' }));
+    const opened = storeWith();
+    await opened.load(draftId);
+    await opened.save(draft({ Id10017: 'Kamala' }));
+    expect(await stored()).toEqual({ Id10017: 'Kamala', Id10481: 'the end' });
   });
 
   test('keeps nothing that must not be kept', async () => {

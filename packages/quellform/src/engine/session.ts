@@ -325,6 +325,16 @@ export class UniversalWhoVaSession {
     this.notify();
   }
 
+  /** An interview that goes on began when it began, not when it was opened again. It has yet to end. */
+  keepBeginning(stored: AnswerMap): void {
+    const data = { ...this.data };
+    for (const { name, control, sourceType } of this.instrument.questions) {
+      if (control === 'system' && sourceType !== 'end' && !isEmpty(stored[name])) data[name] = stored[name];
+    }
+    this.data = this.calculatedData = applyCalculations(this.instrument, data);
+    this.notify();
+  }
+
   private enter(section: SectionRecord): void {
     this.currentSectionName = section.name;
     this.issues = [];

@@ -142,6 +142,7 @@ export function useDraft(inputs: DraftInputs): Draft {
       const answers = withNewerAnswers(draft.data, opened.data, session.data);
       const changed = session.data !== opened.data;
       session.replaceData(answers);
+      session.keepBeginning(draft.data);
       createdAt.current = draft.createdAt;
       if (!changed) stored.current = session.data;
     }

@@ -79,13 +79,20 @@ test('every change is saved where the host wants it, but no draft is made for a 
 });
 
 test('the draft comes back in its section, and keeps the time of its beginning', async () => {
-  const store = testStore(draftOf({ name: 'Asha', story: 'Fever' }, { currentSection: 'second' }));
+  const times = { started: '2024-01-01T08:00:00.000Z', ended: '2024-01-01T09:00:00.000Z' };
+  const time = { control: 'system', dataType: 'dateTime' } as const;
+  const timed = questionnaire({
+    first: { name: {}, started: { ...time, sourceType: 'start' }, ended: { ...time, sourceType: 'end' } },
+    second: { story: {} },
+  });
+  const store = testStore(draftOf({ name: 'Asha', story: 'Fever', ...times }, { currentSection: 'second' }));
   const onDraftRestored = vi.fn();
-  const { controller } = await drawForm(interview, { draftStore: store, onDraftRestored });
+  const { controller } = await drawForm(timed, { draftStore: store, onDraftRestored });
   expect(onDraftRestored).toHaveBeenCalledExactlyOnceWith({ status: 'restored' });
   expect([heading(), shown('story')]).toEqual(['second', 'Fever']);
   await act(() => controller().saveDraft());
-  expect(store.written[0]).toMatchObject({ createdAt: '2024-01-01T00:00:00.000Z', data: { name: 'Asha' } });
+  expect(store.written[0]).toMatchObject({ createdAt: '2024-01-01T00:00:00.000Z' });
+  expect(store.written[0]?.data).toEqual({ name: 'Asha', story: 'Fever', started: times.started });
 });
 
 test('what is answered while the draft still loads stays on top of it', async () => {
