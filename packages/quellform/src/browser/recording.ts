@@ -35,7 +35,11 @@ export async function startWebAudioRecording({
   const wantedType = RECORDING_TYPES.find((type) => MediaRecorderClass.isTypeSupported(type));
   let recorder: MediaRecorder;
   try {
-    recorder = new MediaRecorderClass(stream, wantedType === undefined ? {} : { mimeType: wantedType });
+    recorder = new MediaRecorderClass(stream, {
+      // As on the phone. A browser's own rate fills the size limit before the time limit.
+      audioBitsPerSecond: 32_000,
+      ...(wantedType !== undefined && { mimeType: wantedType }),
+    });
     recorder.start(timesliceMs);
   } catch (failure) {
     release();
