@@ -36,7 +36,7 @@ function forward(incoming, outgoing, port) {
   });
   upstream.on('error', () => {
     if (outgoing.headersSent) outgoing.destroy();
-    else outgoing.writeHead(503, { refresh: '1' }).end('Starting …');
+    else outgoing.writeHead(503, { refresh: '1', ...HEADERS }).end('Starting …');
   });
   incoming.pipe(upstream);
 }

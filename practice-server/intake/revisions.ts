@@ -56,7 +56,8 @@ export const addRevisions: Routes = (app, practice) => {
       ? may(who.user, project, draft, ...OVERSEES)
       : may(who.user, project, draft, 'interviewer');
     if (!isAllowed) throw new Refused(403, 'project_forbidden');
-    await checkPin(project, sent.draft);
+    // Without a pin, a phone names the extensions of its built-in questionnaire.
+    if (sent.draft.definitionSha256) await checkPin(project, sent.draft);
     const death = deaths.get(interview.death_id ?? '');
     const last = interview.versions.at(-1);
     const completed_at = sent.draft.completedAt;
