@@ -7,7 +7,6 @@ import { useStableCallback } from '../lib/useStableCallback';
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
 import { forgetEntries } from '../store/drafts/caseEntries';
-import { isAllocationLost } from '../workspace/allocationLost';
 import { shortCaseNumber } from './caseTexts';
 import { useReleaseQuestion } from './useReleaseQuestion';
 
@@ -90,7 +89,7 @@ export function useCodeNow({ api, vaSid, disabled = false, ...host }: CodeNowPro
       if (!isCurrent()) return;
       const refused = refusedClaim(error);
       settle(refused ?? { phase: 'idle', message: errorText(error) });
-      if (!refused && isAllocationLost(error)) onAccessLost();
+      if (!refused && error instanceof ApiError && error.status === 403) onAccessLost();
       return;
     }
     if (!isCurrent()) return;

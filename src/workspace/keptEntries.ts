@@ -69,8 +69,13 @@ export const NOTE = 'note';
 export const NOTES_AREA = 'notes area';
 
 const OUTCOME = 'outcome';
-/** The last word was sent, and nobody knows whether it arrived. */
+/** The last word was sent, and nobody knows whether it arrived: with these entries. */
 const UNANSWERED = 'unanswered';
+
+interface Unanswered {
+  content: string;
+  note: unknown;
+}
 
 type Assessments = WorkspaceRecord['assessments'];
 
@@ -124,15 +129,20 @@ export async function endEntries(
 ): Promise<void> {
   const note = entries?.get(NOTE);
   // A user who comes back meanwhile finds the note saved: that changes these two, and nothing that could be lost.
-  const isSent = ([name, value]: [string, unknown]) => name === NOTES_AREA || (name === NOTE && value === note);
+  const isSent = ([name, value]: [string, unknown]) =>
+    name === NOTES_AREA || name === UNANSWERED || (name === NOTE && value === note);
   const content = () => contentOf([...(entries ?? [])].filter((entry) => !isSent(entry)));
   const sent = content();
+  const unanswered = entries?.get(UNANSWERED) as Unanswered | undefined;
+  // Whatever was taken then, it had nothing that was entered since.
+  const isRepeated = !unanswered || (unanswered.content === sent && (!note || unanswered.note === note));
   await saveTypedNote(entries, last);
   try {
     await send();
   } catch (error) {
-    if (isOutOfReach(error) && !(error instanceof OfflineError)) entries?.set(UNANSWERED, true);
-    if (!isAllocationLost(error) || !(await isTaken(last).catch(() => false))) throw error;
+    const isUnknown = isOutOfReach(error) && !(error instanceof OfflineError);
+    if (isUnknown) entries?.set(UNANSWERED, unanswered ?? ({ content: sent, note } satisfies Unanswered));
+    if (!isAllocationLost(error) || !isRepeated || !(await isTaken(last).catch(() => false))) throw error;
   }
   const isWhole = content() === sent;
   entries?.clear();

@@ -6,6 +6,7 @@ import { ToastProvider } from '../kit/toasts';
 import type { JsonValue } from '../lib/check';
 import { ApiError, NetworkError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { ErrorCode } from '../server/errorCodes';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import { type TestCase, takeTestCase } from '../testing/testCase';
 import { CaseWorkspaceScreen } from './CaseWorkspaceScreen';
@@ -13,6 +14,7 @@ import { DorisPanel } from './certificate/DorisPanel';
 
 const RESTORED = 'Unsaved draft restored.';
 const CAUSE = 'vacodassessment';
+const PERHAPS_SAVED = /may have been saved: look among your finished cases\.$/;
 
 const control = <Element extends HTMLElement = HTMLInputElement>(label: string | RegExp) =>
   screen.getByLabelText<Element>(label);
@@ -257,7 +259,9 @@ test('the same is told when a note went with it', async () => {
 test.each([
   ['the browser sends it again', 'Cause of death saved.'],
   ['the coder saves again', 'Cause of death saved.'],
-  ['the coder looks elsewhere', /may have been saved: look among your finished cases\.$/],
+  ['the coder looks elsewhere', PERHAPS_SAVED],
+  ['the coder changes the remarks and saves again', PERHAPS_SAVED],
+  ['the coder writes a note and saves again', PERHAPS_SAVED],
 ])('a final save whose reply was lost is not told as a loss when %s', async (next, told) => {
   coding = await takeTestCase('COAST');
   const onExit = show();
@@ -267,12 +271,30 @@ test.each([
   press('Save final assessment');
   if (next.startsWith('the coder')) {
     await screen.findByText(/^Could not reach the server/);
+    if (next.includes('remarks')) type('Remarks', 'Seen at home');
+    if (next.includes('note')) type('Private note', 'Ask the son');
     if (next.endsWith('again')) press('Save final assessment');
     else lookElsewhere();
   }
   await screen.findByText(told);
   expect(onExit).toHaveBeenCalledOnce();
 });
+
+test.each([ErrorCode.MAINTENANCE, ErrorCode.REDIRECTED_RESPONSE])(
+  'a 403 that says nothing of the case, as %s, leaves the work on it',
+  async (code) => {
+    coding = await takeTestCase('COAST');
+    const onExit = show();
+    await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+    await pick('Underlying cause', 'malaria', /^B54/);
+    coding.failNext('/finalize/', new ApiError(403, code));
+    press('Save final assessment');
+    await waitFor(() => expect(control('Save final assessment').hasAttribute('disabled')).toBe(false));
+    press('Save final assessment');
+    await screen.findByText('Cause of death saved.');
+    expect(onExit).toHaveBeenCalledOnce();
+  },
+);
 
 test('a recode that was lost is not taken for saved because of the cause that the case had before', async () => {
   coding = await takeTestCase('COAST');

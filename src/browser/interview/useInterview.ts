@@ -70,7 +70,7 @@ function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving)
         if (before) server?.restoreLocaleMetadata(before);
         // Unsaved answers and a revision live only in the form: it stays for them.
         const isSaved = server !== undefined && !interview.saveState.get().saveFailed;
-        if (isSaved && error instanceof ApiError && [401, 403].includes(error.status)) setForbidden(true);
+        if (isSaved && error instanceof ApiError && error.status === 403) setForbidden(true);
         throw error;
       }
     }, browserErrorText);

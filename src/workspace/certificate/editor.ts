@@ -401,6 +401,7 @@ export function createEditor(
     if (!store.get().cleared) return;
     active = true;
     store.set(initialState());
+    if (store.get().restored) writeDrafts(store.get());
   }
 
   editors += 1;
@@ -429,6 +430,8 @@ export function createEditor(
     },
     activate() {
       active = !store.get().cleared;
+      // Another case may have taken the browser's only draft meanwhile.
+      if (active && store.get().restored) writeDrafts(store.get());
     },
     /** Back from the background: the case may have changed meanwhile, so the host reloads it first. */
     async returnToFront(isStillWanted: () => boolean) {
