@@ -60,11 +60,16 @@ function openDatabase(path: string) {
       const values = params.map((value) => (ArrayBuffer.isView(value) ? Buffer.from(value as Uint8Array) : value));
       if (statement.reader) {
         const rows = statement.raw().all(...values) as unknown[][];
-        return { rows, columns: statement.columns().map(({ name }) => name), changes: 0, lastInsertRowId: 0 };
+        return { rows, columns: statement.columns().map(({ name }) => name) };
       }
-      const { changes, lastInsertRowid } = statement.run(...values);
-      return { rows: [], columns: [], changes, lastInsertRowId: Number(lastInsertRowid) };
+      statement.run(...values);
+      return { rows: [], columns: [] };
     },
+    counts: () =>
+      database.prepare('SELECT changes() AS changes, last_insert_rowid() AS lastInsertRowId').get() as {
+        changes: number;
+        lastInsertRowId: number;
+      },
   };
 }
 

@@ -13,13 +13,15 @@ export interface AutoLock {
   stop(): void;
 }
 
+/** Android can destroy the screens while the app is away and make new ones: they must know since when. */
+let awaySince: number | null = null;
+
 export function createAutoLock(
   onLock: () => void,
   now: () => number = Date.now,
   onWarning?: (shown: boolean) => void,
 ): AutoLock {
   let warned = false;
-  let awaySince: number | null = null;
   let warningTimer: ReturnType<typeof setTimeout> | undefined;
   let lockTimer: ReturnType<typeof setTimeout> | undefined;
 

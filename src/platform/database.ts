@@ -9,9 +9,17 @@ export type { DatabaseConnection } from './types';
 /** Opens the file with a new connection of its own; a missing file is created empty. */
 export async function openDatabase(name: string): Promise<DatabaseConnection> {
   const database = await openDatabaseAsync(name, { useNewConnection: true });
+  // The module reads the count of changes after SQLite has let the next statement in: of two writes at once, each could
+  // be told the other's.
+  let lastWrite: Promise<unknown> = Promise.resolve();
+  const inTurn = <T>(write: () => Promise<T>): Promise<T> => {
+    const result = lastWrite.then(write, write);
+    lastWrite = result;
+    return result;
+  };
   return {
-    execAsync: (sql) => database.execAsync(sql),
-    runAsync: (sql, params = []) => database.runAsync(sql, [...params]),
+    execAsync: (sql) => inTurn(() => database.execAsync(sql)),
+    runAsync: (sql, params = []) => inTurn(() => database.runAsync(sql, [...params])),
     getAllAsync: <T>(sql: string, params = []) => database.getAllAsync<T>(sql, [...params]),
     getFirstAsync: <T>(sql: string, params = []) => database.getFirstAsync<T>(sql, [...params]),
     closeAsync: () => database.closeAsync(),

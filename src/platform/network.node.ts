@@ -12,8 +12,8 @@ export function onNetworkState(listener: (state: NetworkState) => void): () => v
   return () => listeners.delete(listener);
 }
 
-/** What the phone of the test reports from now on. */
-export function setNetworkState(state: NetworkState): void {
+/** What the phone of the test reports from now on; Android doesn't always tell of it by itself. */
+export function setNetworkState(state: NetworkState, isTold = true): void {
   current = state;
-  for (const listener of [...listeners]) listener(state);
+  if (isTold) for (const listener of [...listeners]) listener(state);
 }

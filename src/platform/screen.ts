@@ -1,12 +1,19 @@
 // The phone's screen: capture block, staying lit, orientation, splash picture, the system's high-contrast text setting.
-import { requireOptionalNativeModule } from 'expo';
-import { allowScreenCaptureAsync, preventScreenCaptureAsync } from 'expo-screen-capture';
+import { requireNativeModule, requireOptionalNativeModule } from 'expo';
 import { lockAsync, OrientationLock } from 'expo-screen-orientation';
 import * as SplashScreen from 'expo-splash-screen';
 import { AccessibilityInfo, Platform } from 'react-native';
 
-export const blockScreenCapture = (): Promise<void> => preventScreenCaptureAsync();
-export const allowScreenCapture = (): Promise<void> => allowScreenCaptureAsync();
+interface ScreenCapture {
+  preventScreenCapture(): Promise<void>;
+  allowScreenCapture(): Promise<void>;
+}
+
+// Its JavaScript would pass a block on only once, and a new activity has a new window that isn't blocked yet.
+const screenCapture = () => requireNativeModule<ScreenCapture>('ExpoScreenCapture');
+
+export const blockScreenCapture = async (): Promise<void> => screenCapture().preventScreenCapture();
+export const allowScreenCapture = async (): Promise<void> => screenCapture().allowScreenCapture();
 
 /** Part of every Expo app. */
 interface KeepAwake {

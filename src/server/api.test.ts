@@ -3,7 +3,7 @@ import { answerRequestsWith } from '../platform/http.node';
 import { setNetworkState } from '../platform/network.node';
 import { resetSecureStore } from '../platform/secureStore.node';
 import { maskApiPath, requestJson, requestRaw, runAsBackground, safeActionUrl, utf8ByteLength } from './api';
-import { networkSpell, onReconnect, resetNetwork, startNetworkWatch } from './network';
+import { isOffline, networkSpell, onReconnect, resetNetwork, startNetworkWatch } from './network';
 import { clockOffsetSeconds, resetPhoneClock } from './phoneClock';
 
 const SERVER = 'https://practice.tamsel.example';
@@ -164,6 +164,18 @@ test('network failures are type errors, and nothing is sent while the phone is o
   expect(networkSpell()).toBe(spell + 1);
   expect(clockOffsetSeconds()).toBeGreaterThanOrEqual(600);
   stop();
+});
+
+test('a phone that is online again notices it by itself', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  onTestFinished(startNetworkWatch());
+  await vi.advanceTimersByTimeAsync(0);
+  setNetworkState({ isConnected: false });
+  setNetworkState({ isConnected: true }, false);
+  expect(isOffline()).toBe(true);
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(isOffline()).toBe(false);
 });
 
 test('paths lose what identifies a person, case or draft', () => {

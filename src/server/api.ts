@@ -168,7 +168,9 @@ async function send<T>(
   const abort = () => handle.abort(options.signal?.reason);
   if (options.signal?.aborted) abort();
   else options.signal?.addEventListener('abort', abort, { once: true });
-  const timer = setTimeout(() => handle.abort(), options.timeoutMs ?? DEFAULT_TIMEOUT_MS);
+  const { timeoutMs = DEFAULT_TIMEOUT_MS } = options;
+  const timer = setTimeout(() => handle.abort(), timeoutMs);
+  const begun = Date.now();
   if (fromBrowser) clientRequests.add(handle);
   try {
     assertOnline();
@@ -186,7 +188,8 @@ async function send<T>(
     const token = fromBrowser ? reply.headers.get('X-CSRFToken')?.trim() : undefined;
     const csrf: CsrfContext | undefined = token ? { header: 'X-CSRFToken', token } : undefined;
     if (succeeded(reply)) {
-      recordServerDate(reply.headers.get('Date'));
+      // An app in the background reads a reply when Android lets it, perhaps hours later: its date says nothing then.
+      if (Date.now() - begun <= timeoutMs) recordServerDate(reply.headers.get('Date'));
       noteRequestOk();
     }
     return await read(reply, csrf, handle.signal);

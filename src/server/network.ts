@@ -28,23 +28,37 @@ function applyNetworkState({ isConnected, isInternetReachable }: NetworkState): 
   if (!offline) callAll(reconnectCallbacks);
 }
 
+/** Android doesn't always tell that a rest in the pocket is over, which had kept the phone from the network. */
+const RECHECK_MS = 3_000;
+
 /** Follows the platform's network state until the function it returns is called. */
 export function startNetworkWatch(): () => void {
-  const stop = onNetworkState(applyNetworkState);
-  readNetworkState().then(applyNetworkState, () => {});
-  return stop;
+  let isWatching = true;
+  const apply = (state: NetworkState) => {
+    if (isWatching) applyNetworkState(state);
+  };
+  const read = () => void readNetworkState().then(apply, () => {});
+  const stop = onNetworkState(apply);
+  read();
+  const timer = setInterval(() => offline && read(), RECHECK_MS);
+  return () => {
+    isWatching = false;
+    clearInterval(timer);
+    stop();
+  };
 }
 
 export const isOffline = (): boolean => offline;
 
-const subscribe = (callback: () => void) => {
+/** Runs the callback each time the phone goes offline or comes back. */
+export const onNetworkChange = (callback: () => void) => {
   subscribers.add(callback);
   return () => {
     subscribers.delete(callback);
   };
 };
 
-export const useIsOffline = (): boolean => useSyncExternalStore(subscribe, isOffline, isOffline);
+export const useIsOffline = (): boolean => useSyncExternalStore(onNetworkChange, isOffline, isOffline);
 
 export function assertOnline(): void {
   if (offline) throw new OfflineError();
@@ -59,12 +73,14 @@ export async function serverFetch(url: string, init: RequestInit = {}): Promise<
   }
 }
 
+const SERVER_AWAY: readonly (string | undefined)[] = [ErrorCode.REDIRECTED_RESPONSE, ErrorCode.MAINTENANCE];
+
 /**
  * The server had no say: there was no connection or no answer in time, it is out of order, or another page stands in its
  * place, as guest networks show one. Whoever has a copy on the phone goes on with that.
  */
 export function isOutOfReach(error: unknown): boolean {
-  if (error instanceof ApiError) return error.status >= 500 || error.code === ErrorCode.REDIRECTED_RESPONSE;
+  if (error instanceof ApiError) return error.status >= 500 || SERVER_AWAY.includes(error.code);
   return error instanceof TypeError || (error instanceof Error && error.name === 'AbortError');
 }
 
@@ -80,7 +96,7 @@ export type Patience = <T>(request: () => Promise<T>) => Promise<T>;
  * For the requests of one screen: what has not answered in this time together counts as out of reach. It goes on all the
  * same, and what it brings is there the next time.
  */
-export function startPatience(): Patience {
+export function startPatience(longest = PATIENCE_MS): Patience {
   let isOver = false;
   let waiting = 0;
   const over = new Promise<never>((_, reject) => {
@@ -90,7 +106,7 @@ export function startPatience(): Patience {
         if (waiting > 0) spellInVain = spell;
         reject(new NetworkError(new Error('no answer soon')));
       },
-      spell === spellInVain ? LITTLE_PATIENCE_MS : PATIENCE_MS,
+      spell === spellInVain ? LITTLE_PATIENCE_MS : longest,
     );
   });
   over.catch(() => {});

@@ -1,5 +1,6 @@
 import { answerRequestsWith } from '../platform/http.node';
 import { resetSecureStore, secureItems, setSecureItem } from '../platform/secureStore.node';
+import { requestJson } from './api';
 import {
   clockLevel,
   clockOffsetField,
@@ -41,6 +42,16 @@ test('small differences are averaged, halves upwards, and a jump is taken over',
   expect(getPhoneClock()?.offsetSeconds).toBe(0);
   recordServerDate('yesterday', at(7000));
   expect(getPhoneClock()?.offsetSeconds).toBe(0);
+});
+
+test('a reply that was read hours after its request says nothing about the clock', async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: at(0) });
+  answerRequestsWith(async () => {
+    vi.setSystemTime(at(6 * 3600));
+    return Response.json({}, { headers: { Date: SERVER_TIME } });
+  });
+  await requestJson('https://practice.tamsel.example', '/api/v1/me/access', { token: 'a' });
+  expect(getPhoneClock()).toBeUndefined();
 });
 
 test('the difference survives a restart, unless it was measured since or is damaged', async () => {

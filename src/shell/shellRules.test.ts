@@ -92,6 +92,16 @@ test('screenshots are allowed in one stretch of time, to an app started shortly 
   vi.useRealTimers();
 });
 
+test('Android makes a new activity, whose window lets capture happen: it is blocked too', () => {
+  const block = createScreenCaptureBlock(0);
+  const stop = block();
+  screen.captureBlocked = false;
+  const stopNew = block();
+  stop();
+  expect(screen.captureBlocked).toBe(true);
+  stopNew();
+});
+
 test('coding on the phone is on until switched off, and the last choice wins', async () => {
   resetSecureStore();
   resetIcd11DorisPreference();

@@ -30,13 +30,12 @@ async function startActivity(_action: string, { data, flags = 0 }: { data: strin
   await handOver(data.replace('content://app', 'file://'));
 }
 
-function pickDocument() {
+function pickDocument({ copyToCacheDirectory }: { copyToCacheDirectory: boolean }) {
+  if (copyToCacheDirectory) host.fault('the document picker copies on the main thread');
   const file = phone.handedOver.at(-1);
   if (!file) return { canceled: true, assets: null };
-  return {
-    canceled: false,
-    assets: [{ name: file.name, uri: cacheFile(`DocumentPicker/${host.uuid()}`, file.bytes) }],
-  };
+  const uri = cacheFile(`other app/${host.uuid()}`, file.bytes).replace('file://', 'content://app');
+  return { canceled: false, assets: [{ name: file.name, uri }] };
 }
 
 const systemModules = () => ({
@@ -92,7 +91,9 @@ const systemModules = () => ({
   ExpoRouter: {},
   ExpoSharing: { shareAsync: share },
   ExpoIntentLauncher: { startActivity },
-  ExpoDocumentPicker: { getDocumentAsync: () => inAnotherApp(pickDocument) },
+  ExpoDocumentPicker: {
+    getDocumentAsync: (options: { copyToCacheDirectory: boolean }) => inAnotherApp(() => pickDocument(options)),
+  },
   ExpoPrint: {
     printToFileAsync: async () => ({ uri: cacheFile(`Print/${host.uuid()}.pdf`, '%PDF'), numberOfPages: 1 }),
   },

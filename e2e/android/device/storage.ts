@@ -55,6 +55,11 @@ class FileSystemFile extends FileSystemPath {
   async text() {
     return new TextDecoder().decode(await this.bytes());
   }
+  async copy(to: FileSystemFile) {
+    if (!isFolder(parentOf(to.uri))) throw nativeError('ERR_DESTINATION_DOES_NOT_EXIST', 'no such folder');
+    if (to.exists) throw nativeError('ERR_DESTINATION_ALREADY_EXISTS', 'Destination already exists');
+    files.write(to.uri, files.read(this.address.replace('content://app', 'file://')));
+  }
 }
 
 class FileSystemDirectory extends FileSystemPath {
@@ -119,10 +124,14 @@ class NativeStatement extends SharedObject {
     await sleep();
     const [, exportedTo] = /^SELECT sqlcipher_export\('(\w+)'\)$/.exec(this.sql) ?? [];
     if (exportedTo) await database.connection.exportInto(exportedTo);
-    const { rows, columns, ...result } = database.connection.run(
+    const { rows, columns } = database.connection.run(
       exportedTo ? 'SELECT NULL' : this.sql,
       Object.assign([], values, blobs),
     );
+    const { changes } = database.connection.counts();
+    await sleep(); // NativeStatement.kt asks for the counts after it has let other statements in
+    const result = database.connection.counts();
+    if (columns.length === 0 && result.changes !== changes) host.fault(`told another write's changes: ${this.sql}`);
     this.rows = Array.from(rows, (row) => Array.from(row, asBlob));
     this.columns = [...columns];
     return { ...result, firstRowValues: this.rows.shift() ?? [] };

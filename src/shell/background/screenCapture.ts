@@ -18,8 +18,6 @@ export function screenshotsAllowed(now = Date.now(), end = WINDOW_END, startedAt
 }
 
 export function createScreenCaptureBlock(startedAt: number): () => () => void {
-  // The system lets capture happen until it is told otherwise.
-  let blocked = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function check(): void {
@@ -27,13 +25,9 @@ export function createScreenCaptureBlock(startedAt: number): () => () => void {
     const now = Date.now();
     const allowed = screenshotsAllowed(now, WINDOW_END, startedAt);
     if (allowed) timer = setTimeout(check, Math.min(parseTime(WINDOW_END) - now + 1, LONGEST_TIMER_MS));
-    if (blocked === !allowed) return;
-    blocked = !allowed;
-    const change = blocked ? blockScreenCapture() : allowScreenCapture();
-    // What the system refused is asked for again at the next check.
-    change.catch(() => {
-      blocked = allowed;
-    });
+    // Said at every check: the system may have refused it, or made a new window, which lets capture happen.
+    const change = allowed ? allowScreenCapture() : blockScreenCapture();
+    change.catch(() => {});
   }
 
   return () => {
