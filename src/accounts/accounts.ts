@@ -98,9 +98,9 @@ export async function slotHolding(userId: string): Promise<Slot | undefined> {
 
 export const lacksServer = ({ standalone, server }: AccountRecord): boolean => !standalone && server === undefined;
 
-/** Has a session that its server takes. */
-export const canGoOnline = ({ standalone, needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
-  !standalone && !needs_sign_in && !terms_required && !access_blocked;
+/** Has a session. During maintenance the server is still asked: how else would the phone learn that it is over? */
+export const canGoOnline = ({ standalone, needs_sign_in, terms_required }: AccountRecord): boolean =>
+  !standalone && !needs_sign_in && !terms_required;
 
 export const accountServerChanged = ({ server }: AccountRecord, device: DeviceRecord | undefined): boolean =>
   device !== undefined && server !== undefined && server !== device.server;

@@ -3,6 +3,7 @@ import type { AccessSummary } from '../model/access';
 import type { AccountRecord } from '../model/account';
 import { resetBuild } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
+import { setNetworkState } from '../platform/network.node';
 import { deleteSecureItem, resetSecureStore } from '../platform/secureStore.node';
 import { resetNetwork } from '../server/network';
 import {
@@ -13,7 +14,7 @@ import {
   unlockInterviewerDb,
 } from '../store/db/interviewerDb';
 import { type AppStore, createAppStore } from './appStore';
-import { IDLE_LOCK_MS } from './autoLock';
+import { BACKGROUND_LOCK_MS, IDLE_LOCK_MS } from './autoLock';
 
 const USER = '1001';
 const PIN = '482913';
@@ -92,6 +93,16 @@ test('locking closes the stores and goes home; with nothing open it does nothing
   expect([calls, reasons, store.view().lockVersion, isUnlocked(USER)]).toEqual([['home'], ['lock'], 1, false]);
 });
 
+test('screens that Android makes anew after a long absence ask for the PIN too', async () => {
+  await createInterviewerDb(USER, PIN);
+  setLifecycle('background');
+  stop();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + BACKGROUND_LOCK_MS + 1000 });
+  setLifecycle('active');
+  await startApp();
+  await vi.waitUntil(() => !isUnlocked(USER));
+});
+
 test('an editor that cannot save keeps the stores open, and the idle lock tries again later', async () => {
   await createInterviewerDb(USER, PIN);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
@@ -109,6 +120,34 @@ test('an editor that cannot save keeps the stores open, and the idle lock tries 
   vi.useRealTimers();
   await vi.waitUntil(() => !isUnlocked(USER));
   expect(store.view().error).toBeUndefined();
+});
+
+test('an open interview is told of an ended session once it is closed, of a lost access when it is saved', async () => {
+  const publish = async (change: Partial<AccountRecord>) => {
+    await writeJson('accounts', [account(change)]);
+    await store.operations.reload();
+  };
+  const release = store.operations.holdRefresh();
+  await publish({ needs_sign_in: true, collection_access: false });
+  expect(store.view().accounts).toEqual([account()]);
+  release();
+  await vi.waitUntil(() => store.view().accounts[0]?.needs_sign_in);
+
+  await publish({});
+  store.operations.holdRefresh();
+  const seen: unknown[] = [];
+  store.operations.onBeforeLock(async (reason) => seen.push(reason, store.view().accounts[0]?.access_removed));
+  await publish({ needs_sign_in: true, access_removed: true });
+  expect([seen, store.view().accounts[0]?.access_removed]).toEqual([['lock', undefined], true]);
+});
+
+test('new terms, which nobody can accept without a network, wait for one', async () => {
+  await writeJson('accounts', [account({ terms_required: true })]);
+  await store.operations.reload();
+  for (const isConnected of [false, true]) {
+    setNetworkState({ isConnected, isInternetReachable: isConnected });
+    await vi.waitUntil(() => (store.view().accounts[0]?.terms_required === true) === isConnected);
+  }
 });
 
 test('data changes during holds step the version once, when the last hold ends', () => {

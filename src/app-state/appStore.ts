@@ -17,8 +17,9 @@ import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
 import { isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { deviceLocales } from '../platform/build';
-import { onLifecycle } from '../platform/lifecycle';
+import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
+import { isOffline, onNetworkChange } from '../server/network';
 import { loadPhoneClock } from '../server/phoneClock';
 import { offerBundledUiLanguagesOnly, syncUiPacks } from '../server/uiPacks';
 import { anyUnlocked, lockAll } from '../store/db/interviewerDb';
@@ -73,6 +74,27 @@ const START: AppView = {
   networkFailed: false,
 };
 
+const sameUser = (accounts: readonly AccountRecord[], { user_id }: AccountRecord) =>
+  accounts.find((account) => account.user_id === user_id);
+
+/** Nobody may go on with it, whatever is open: its user signed out, or lost the access. */
+const isClosed = (account: AccountRecord | undefined): boolean =>
+  !account || account.signed_out === true || account.access_removed === true;
+
+/**
+ * What the screens learn of an account. An interview with a family isn't broken off by an ended session, new terms or a
+ * changed grant: they count once it is closed. Terms that nobody can accept without a network wait for one.
+ */
+function shownAccount(stored: AccountRecord, shown: AccountRecord | undefined, isWorking: boolean): AccountRecord {
+  if (isClosed(stored)) return stored;
+  if (isWorking && shown && !shown.needs_sign_in && !shown.terms_required) {
+    const { access_blocked: _, ...kept } = shown;
+    return { ...kept, ...(stored.access_blocked && { access_blocked: stored.access_blocked }) };
+  }
+  const { terms_required, ...others } = stored;
+  return terms_required && isOffline() ? others : stored;
+}
+
 const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
 
 export type AppStore = ReturnType<typeof createAppStore>;
@@ -83,6 +105,8 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   const hooks = new Set<BeforeLockHook>();
   let autoLock: AutoLock | undefined;
   let reloadGeneration = 0;
+  /** As they are stored; the view shows an open screen less. */
+  let accounts: AccountRecord[] = [];
   let holds = 0;
   let changedDuringHold = false;
   let loopRunning = false;
@@ -132,16 +156,23 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     const generation = ++reloadGeneration;
     try {
       const slot = await loadActiveSlot();
-      let [device, accounts] = await Promise.all([loadDevice(slot), loadAccounts(slot)]);
-      if (device && accounts.some(lacksServer) && (await bindLegacyAccounts(slot))) accounts = await loadAccounts(slot);
-      accounts = accounts.filter((account) => !accountServerChanged(account, device));
+      let [device, stored] = await Promise.all([loadDevice(slot), loadAccounts(slot)]);
+      if (device && stored.some(lacksServer) && (await bindLegacyAccounts(slot))) stored = await loadAccounts(slot);
+      stored = stored.filter((account) => !accountServerChanged(account, device));
       const standaloneAvailable = await standaloneModeAvailable();
       if (generation !== reloadGeneration) return;
+      // Its screens are about to go: what is being recorded there would go with them.
+      if (holds > 0 && view.accounts.some((shown) => !isClosed(shown) && isClosed(sameUser(stored, shown)))) {
+        await runHooks('lock').catch(() => {});
+        if (generation !== reloadGeneration) return;
+      }
+      accounts = stored;
+      const shown = stored.map((account) => shownAccount(account, sameUser(view.accounts, account), holds > 0));
       const deviceChanged = !sameJson(device, view.device);
       change({
         slot,
         device: deviceChanged ? device : view.device,
-        accounts: sameJson(accounts, view.accounts) ? view.accounts : accounts,
+        accounts: sameJson(shown, view.accounts) ? view.accounts : shown,
         standaloneAvailable,
         ready: true,
       });
@@ -152,6 +183,8 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       throw error;
     }
   }
+
+  const reloadSoon = () => void reload().catch(reportBackgroundError);
 
   /** Without the server the app goes on with the languages that it has. */
   function refreshUiPacks(locale = requestedUiLocale()): void {
@@ -208,7 +241,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   const access = createAccessChanges({ services, saveOpenWork, dataChanged, reload });
   const work: ForegroundWork = {
     services,
-    accounts: () => view.accounts,
+    accounts: () => accounts,
     saveOpenWork,
     dataChanged,
     reload,
@@ -231,11 +264,13 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       (shown) => change({ lockWarning: shown && anyUnlocked() }),
     );
     autoLock = lock;
+    lock.appStateChanged(lifecycle());
     const stops = [lock.stop, onLifecycle(lock.appStateChanged)];
     loadPhoneClock().catch(() => {});
     stops.push(
       subscribeUiLanguages(() => change({ uiLocale: uiLocale() })),
-      subscribeAccountChanges(() => void reload().catch(reportBackgroundError)),
+      subscribeAccountChanges(reloadSoon),
+      onNetworkChange(() => view.ready && reloadSoon()),
       subscribeAccessChanges(async (userId, summary) => {
         try {
           await access.apply(userId, summary);
@@ -296,7 +331,9 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
           if (released) return;
           released = true;
           holds--;
-          if (holds > 0 || !changedDuringHold) return;
+          if (holds > 0) return;
+          reloadSoon();
+          if (!changedDuringHold) return;
           changedDuringHold = false;
           stepLockVersion();
         };

@@ -32,6 +32,14 @@ test('an account that lost its access is read anew before the failure is reporte
   expect([fine, ...happened]).toEqual([false, 'reload', 'SessionRevokedError']);
 });
 
+test('maintenance ends by itself: the server is asked on', async () => {
+  const asked: string[] = [];
+  const services = refreshing(async (userId) => asked.push(userId) === 0);
+  const blocked = { user_id: '1001', name: 'Asha', access_blocked: 'maintenance' };
+  await lightRefresh(foregroundWork({ services, accounts: () => [blocked] }));
+  expect(asked).toEqual(['1001']);
+});
+
 test('who signs out during a refresh is not told that it failed', async () => {
   const phone = connectTestPhone();
   const { interviewer, password } = PRACTICE;

@@ -10,6 +10,7 @@ import {
   withDefinitionPin,
 } from '../model/draft';
 import { ApiError } from '../model/errors';
+import { ErrorCode } from '../server/errorCodes';
 import type { DefinitionCache } from './definitionCache';
 import { type DefinitionIdentity, FormDefinitionError, filled, INSTRUMENT_CODE } from './definitionIdentity';
 import {
@@ -129,7 +130,7 @@ const identityOf = (source: Source, composedVersion: string, sha256: string): De
 
 /** Offline, too slow or out of service: only then may the built-in questionnaire stand in. */
 function isOutage(error: unknown): boolean {
-  if (error instanceof ApiError) return error.status === 503;
+  if (error instanceof ApiError) return error.status === 503 || error.code === ErrorCode.MAINTENANCE;
   return error instanceof TypeError || (error instanceof Error && ['AbortError', 'TimeoutError'].includes(error.name));
 }
 

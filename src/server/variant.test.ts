@@ -49,7 +49,6 @@ test('who may code on the phone', () => {
   for (const gate of [
     { needs_sign_in: true },
     { access_removed: true },
-    { access_blocked: 'maintenance' },
     { terms_required: true },
     { signed_out: true },
   ] as const) {

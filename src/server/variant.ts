@@ -44,8 +44,8 @@ export function offlineCodingQuality({ projects }: Pick<AccessSummary, 'projects
 
 /** For one project, or with none given, for any. */
 export function canUseOfflineCoding(account: AccountRecord, projectId?: string | null): boolean {
-  const { needs_sign_in, access_removed, access_blocked, terms_required, signed_out } = account;
-  if (needs_sign_in || access_removed || access_blocked || terms_required || signed_out) return false;
+  const { needs_sign_in, access_removed, terms_required, signed_out } = account;
+  if (needs_sign_in || access_removed || terms_required || signed_out) return false;
   if (account.standalone) return true;
   const projects = account.offline_coding_access ?? [];
   return projectId ? projects.includes(projectId) : projects.length > 0;

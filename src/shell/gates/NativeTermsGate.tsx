@@ -1,6 +1,6 @@
 // Covers the screens of an account that must accept the terms, is blocked or must sign in again, and shows app-wide
 // errors as toasts. Header, warnings and tabs lie outside it.
-import { useGlobalSearchParams, useRouter } from 'expo-router';
+import { useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { acceptDeviceTerms, refreshAccessSummary } from '../../accounts/accessRefresh';
@@ -17,6 +17,8 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { ApiError, isSessionEnd } from '../../model/errors';
+import { routeOf } from '../navigation';
+import { needsServer } from './accessGate';
 
 /** What the user must know at once; other failures in the background may wait behind a tap. */
 const LOST_ACCESS = ['sessionRevoked', 'accessRemovedKept'];
@@ -112,10 +114,11 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
 export default function NativeTermsGate({ children }: { children?: ReactNode }) {
   const ui = useUiStyles();
   const { error, errorBlocking } = useAppState();
-  const { userId } = useGlobalSearchParams<{ userId?: string }>();
+  const path = routeOf(usePathname());
+  const { userId, mode, by } = useGlobalSearchParams<{ userId?: string; mode?: string; by?: string }>();
   const account = useAccount(userId);
   const terms = account?.terms_required === true;
-  const blocked = account?.access_blocked;
+  const blocked = account && needsServer({ path, mode, by }, account) ? account.access_blocked : undefined;
   const blockingError = errorBlocking ? error : undefined;
   const pageShown = account !== undefined && (terms || Boolean(blocked) || Boolean(blockingError));
   const actions = useGateActions(account, userId);

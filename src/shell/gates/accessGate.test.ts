@@ -31,6 +31,7 @@ function decide(path: string, who: AccountRecord | undefined, more: Partial<Gate
 
 const locked = { unlocked: false };
 const wrongClock = { clockLevel: 'block' } as const;
+const maintenance = { access_blocked: 'maintenance' };
 const interviewer = allowed('collection_access');
 const supervisor = allowed('supervision_access');
 
@@ -55,10 +56,11 @@ test.each<[string, string, AccountRecord | undefined, Partial<GateSituation>]>([
   ['home', '/workspace', allowed('reviewing_access'), { mode: 'coding' }],
   ['/unlock u', '/coding', allowed('coding_access'), locked],
   ['pending work', '/coding', account({ coding_access: true, needs_sign_in: true }), {}],
-  ['pending work', '/form', account({ collection_access: true, access_blocked: 'maintenance' }), {}],
+  ['pending work', '/coding', { ...allowed('coding_access'), ...maintenance }, {}],
+  ['screen', '/form', { ...interviewer, ...maintenance }, {}],
   // Supervision
   ['screen', '/supervision', supervisor, {}],
-  ['screen', '/supervisor-revision', { ...supervisor, access_blocked: 'maintenance' }, {}],
+  ['screen', '/supervisor-revision', { ...supervisor, ...maintenance }, {}],
   ['pending work', '/supervisor-revision', { ...supervisor, needs_sign_in: true }, {}],
   ['home', '/supervisor-revision', interviewer, {}],
   ['clock block', '/register', supervisor, { by: 'supervisor', ...wrongClock }],

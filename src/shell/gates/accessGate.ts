@@ -21,10 +21,19 @@ export const pathOfRouteFile = (name: string): string =>
 interface Page {
   path: string;
   mode?: string | undefined;
+  by?: string | undefined;
 }
 
 const isReviewing = ({ path, mode }: Page) => path === '/reviewing' || (path === '/workspace' && mode === 'reviewing');
 const isCoding = ({ path, mode }: Page) => path === '/coding' || (path === '/workspace' && mode !== 'reviewing');
+
+const isSupervisorEdit = ({ path, by }: Page) => path === '/register' && by === SUPERVISOR_EDIT;
+
+/** Here nothing can be done without the server, so its maintenance closes these pages and no others. */
+export function needsServer(page: Page, { collection_access, registration_access }: AccountRecord): boolean {
+  if (page.path === '/worklist') return !collection_access && !registration_access;
+  return isCoding(page) || isReviewing(page) || SUPERVISION_ROUTES.includes(page.path) || isSupervisorEdit(page);
+}
 
 /** Work that waits until the user has signed in again, accepted the terms or is let in by the server. */
 export const isPending = ({ needs_sign_in, terms_required, access_blocked }: AccountRecord): boolean =>
@@ -32,7 +41,6 @@ export const isPending = ({ needs_sign_in, terms_required, access_blocked }: Acc
 
 export interface GateSituation extends Page {
   view?: string | undefined;
-  by?: string | undefined;
   ready: boolean;
   standaloneAvailable: boolean;
   /** The account that the page is for. */
@@ -81,8 +89,9 @@ export function gateDecision(situation: GateSituation): GateDecision {
   }
   if (offlineCoding) return orHome(situation.orvo && canUseOfflineCoding(account));
   // A supervisor's correction exists only on its screen; during maintenance it waits there, under the page that says so.
-  const waits = path === SUPERVISOR_REVISION_ROUTE && !account.needs_sign_in && !account.terms_required;
-  if (isPending(account) && !waits) return { show: 'pending work' };
+  const waits = path === SUPERVISOR_REVISION_ROUTE || isSupervisorEdit(situation);
+  const isInMaintenance = Boolean(account.access_blocked) && needsServer(situation, account) && !waits;
+  if (account.needs_sign_in || account.terms_required || isInMaintenance) return { show: 'pending work' };
   // The review queue opens reviewed cases read-only too.
   const isReadByReviewer = path === '/workspace' && situation.mode === 'view' && account.reviewing_access === true;
   if (coding) return orHome(canUseOnlineCoding(account) || isReadByReviewer);
@@ -92,7 +101,7 @@ export function gateDecision(situation: GateSituation): GateDecision {
   const registers = account.registration_access;
   const supervises = account.supervision_access === true;
   const codes = account.coding_access === true || account.reviewing_access === true;
-  if (supervision || (path === '/register' && situation.by === SUPERVISOR_EDIT)) return orHome(supervises);
+  if (supervision || isSupervisorEdit(situation)) return orHome(supervises);
   if (worklist && !collects && !registers) {
     if (codes) return { show: 'pending work' };
     if (supervises) return whenUnlocked(redirect(SUPERVISION_ROUTE));

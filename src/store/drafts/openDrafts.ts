@@ -1,19 +1,25 @@
 // Which interviews a form has open. The form holds their answers in memory and will write them back, so nobody may put
 // other answers into the store under it: the next save would silently undo them. Lost when the app ends.
-const forms = new Map<string, number>();
+interface OpenForm {
+  draftId: string;
+  projectId?: string | undefined;
+}
+
+const forms = new Set<OpenForm>();
 
 /** Returns the function that gives the interview back. */
-export function holdDraftOpen(draftId: string): () => void {
-  forms.set(draftId, (forms.get(draftId) ?? 0) + 1);
-  let held = true;
+export function holdDraftOpen(draftId: string, projectId?: string): () => void {
+  const form = { draftId, projectId };
+  forms.add(form);
   return () => {
-    if (!held) return;
-    held = false;
-    const others = (forms.get(draftId) ?? 1) - 1;
-    if (others > 0) forms.set(draftId, others);
-    else forms.delete(draftId);
+    forms.delete(form);
   };
 }
 
+const isOpen = (name: keyof OpenForm, id: string): boolean => [...forms].some((form) => form[name] === id);
+
 /** To be asked right before writing, with nothing awaited in between. */
-export const isDraftOpen = (draftId: string): boolean => forms.has(draftId);
+export const isDraftOpen = (draftId: string): boolean => isOpen('draftId', draftId);
+
+/** Whether an interview of the project is open: without the project's data it could not be saved. */
+export const isProjectOpen = (projectId: string): boolean => isOpen('projectId', projectId);

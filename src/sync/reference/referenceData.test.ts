@@ -4,6 +4,7 @@ import { authedRequest } from '../../accounts/authedRequest';
 import type { AccessSummary } from '../../model/access';
 import { saveRegistration } from '../../store/cases/registrations';
 import { getMeta, setMeta } from '../../store/db/meta';
+import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { listPausedProjects } from './pausedProjects';
 import {
@@ -123,6 +124,18 @@ test('a withdrawn project leaves the phone even when the download fails; its uns
   expect(projectIdsOf(await refresh(true))).toEqual([...granted]);
   user().grants = [];
   await expect(refresh(true)).rejects.toMatchObject({ status: 403, code: 'no_collection_access' });
+});
+
+test('a withdrawn project stays for as long as one of its interviews is open', async () => {
+  await refresh();
+  const isOnPhone = async () => (await getMeta(phone.db, 'project', tree.projectId)) !== undefined;
+  const close = holdDraftOpen('d1', tree.projectId);
+  withdraw(tree.projectId);
+  await refresh(true);
+  expect(await isOnPhone()).toBe(true);
+  close();
+  await refresh(true);
+  expect(await isOnPhone()).toBe(false);
 });
 
 const accessNow = async () => (await authedRequest(phone.userId, ACCESS)).body as unknown as AccessSummary;

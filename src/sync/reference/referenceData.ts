@@ -16,6 +16,7 @@ import { ErrorCode } from '../../server/errorCodes';
 import { withTrainingCollection } from '../../server/training';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { projectIds } from '../../store/drafts/draftLists';
+import { isProjectOpen } from '../../store/drafts/openDrafts';
 import { purgeProjectData } from '../../store/projectPurge';
 import { rememberCollectionGate } from './collectionGate';
 import { recordPausedProjects } from './pausedProjects';
@@ -131,7 +132,10 @@ async function withdrawProjects(
   const collecting = projects.filter((project) => mayAct(project, 'interview') || mayAct(project, 'register_death'));
   const kept = new Set(collecting.map(({ project_id }) => project_id));
   const definitions = createNativeDefinitionCache(db, accountId);
-  for (const projectId of local) if (!kept.has(projectId)) await purgeProjectData(db, projectId, definitions);
+  for (const projectId of local) {
+    // With an interview open, it waits for the next refresh.
+    if (!kept.has(projectId) && !isProjectOpen(projectId)) await purgeProjectData(db, projectId, definitions);
+  }
 
   const interviewing = whereInterviewing(access);
   const names = [...storedProjects, ...projects].map((project) => [project.project_id, project.project_name] as const);
