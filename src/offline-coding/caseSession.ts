@@ -12,6 +12,7 @@ import { createLatest, type IsCurrent } from '../lib/useLatest';
 import type { AccountRecord } from '../model/account';
 import { canUseOfflineCoding } from '../server/variant';
 import { acquireLocalCodingEditor } from '../store/drafts/localCodingLeases';
+import { holdDraftOpen } from '../store/drafts/openDrafts';
 import { assertAllowed, assertConsentNotRefused, caseMissing, caseRow, type LocalCase } from './caseAccess';
 import { createCaseEditor } from './caseEditor';
 import { type ChangeState, CLOSED } from './caseState';
@@ -93,6 +94,11 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     if (!isCurrent()) return;
     releaseLease = acquireLocalCodingEditor(local.userId, local.draftId);
     if (!releaseLease) return change({ beingSent: true });
+    const [freeLease, freeDraft] = [releaseLease, holdDraftOpen(local.draftId)];
+    releaseLease = () => {
+      freeLease();
+      freeDraft();
+    };
 
     const opened = await readOfflineCase(local, projectId);
     const smartvaRow = await getLocalSmartVa(local.db, local.draftId);

@@ -107,13 +107,23 @@ async function restoreRegistrations(db: StoreHandle): Promise<RestoreResult> {
   return { restored: added.length, skipped: all.length - added.length };
 }
 
-/** What is on the phone stays as it is. */
+/**
+ * What is on the phone stays as it is. An interview that left it since, because the server has it, isn't sent again: that
+ * would undo later corrections.
+ */
 async function restoreUnsent(db: StoreHandle): Promise<RestoreResult> {
+  const isHere = 'id IN (SELECT id FROM main.drafts)';
+  const hasLeft = `NOT ${isHere} AND '${META.draftConfig}' || id IN (SELECT key FROM main.meta)`;
   const ids = await idsOf(db, 'SELECT id FROM bak.drafts');
-  const added = await idsOf(db, 'SELECT id FROM bak.drafts WHERE id NOT IN (SELECT id FROM main.drafts)');
-  const list = JSON.stringify(ids);
+  const added = await idsOf(db, `SELECT id FROM bak.drafts WHERE NOT ${isHere} AND NOT (${hasLeft})`);
+  const list = JSON.stringify(await idsOf(db, `SELECT id FROM bak.drafts WHERE NOT (${hasLeft})`));
   await copyInterviews(db, list);
   await copyMetaOf(db, DRAFT_META_PREFIXES, list);
+  // Another phone may have sent them since, so this one asks the server before it does.
+  await db.runAsync(
+    `INSERT OR IGNORE INTO main.meta (key, value) SELECT '${META.knownVersions}' || id, '[]' FROM (${LISTED})`,
+    [JSON.stringify(added)],
+  );
   const registrations = await restoreRegistrations(db);
   return {
     restored: added.length + registrations.restored,
@@ -150,7 +160,7 @@ const differing = (db: StoreHandle, source: string) =>
       OR phone.completed <> file.completed
       OR phone_coding.status IS NOT file_coding.status
       OR phone_coding.certificate IS NOT file_coding.certificate
-      OR phone_coding.ucod_code IS NOT file_coding.ucod_code
+      OR phone_coding.updated_at IS NOT file_coding.updated_at
       OR ${member('phone_note.value', 'content')} <> ${member('file_note.value', 'content')})`,
     [source],
   );

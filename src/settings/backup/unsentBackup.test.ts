@@ -1,5 +1,8 @@
 import { getRegistration, listRegistrations } from '../../store/cases/registrations';
 import { getRegistrationConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
+import { setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
+import { deleteDraftForGood } from '../../store/drafts/draftLifecycle';
 import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
@@ -24,6 +27,7 @@ async function backedUpDeath() {
   const id = await queueDeath(db);
   await saveRegistrationConsent(db, id, await askConsent(userId, db, 'granted'));
   const draftId = await queueInterview(db, undefined, { binding: { clientDeathId: id } });
+  await setMeta(db, META.draftConfig + draftId, {}); // as the interview's screen does
   return { id, draftId, uri: await writeBackup(db, userId, PASSPHRASE, new Date()) };
 }
 
@@ -43,16 +47,36 @@ test('a death registered offline reaches the server once, from whatever phone it
   await newPhone.closeAsync();
 });
 
-test('a death that this phone has registered since its backup is not sent again, and gets its interview', async () => {
+test('an interview that was sent and corrected since its backup is not replaced from a new phone', async () => {
   const { userId, db } = phone;
   const { draftId, uri } = await backedUpDeath();
   await uploadQueuedWork(userId, db);
+  const corrected = { answers_json: '{"Id10013":"yes","Id10017":"Corrected"}', answers_sha256: null };
+  for (const held of [...interviews(), ...phone.server.state.drafts.values()]) Object.assign(held, corrected);
+  const newPhone = await openTestStore();
+  await restoreBackup(newPhone, userId, uri, PASSPHRASE);
+  await uploadQueuedWork(userId, newPhone);
+  expect(interviews()).toMatchObject([corrected]);
+  expect(await getDraftRow(newPhone, draftId)).toMatchObject({ upload_issue: 'overtaken' });
+  await newPhone.closeAsync();
+});
+
+test.each([
+  ['which it has not discarded, is not sent again', 0],
+  ['which it has discarded, comes back for its case', 1],
+])('a death that this phone has registered since its backup is not; its interview, %s', async (_, restored) => {
+  const { userId, db } = phone;
+  const { draftId, uri } = await backedUpDeath();
+  if (restored) await deleteDraftForGood(db, draftId);
+  await uploadQueuedWork(userId, db);
   const [death] = deaths();
   phone.takeSent();
-  expect(await restoreBackup(db, userId, uri, PASSPHRASE)).toEqual({ restored: 1, skipped: 1 });
+  expect(await restoreBackup(db, userId, uri, PASSPHRASE)).toEqual({ restored, skipped: 2 - restored });
   expect(await listRegistrations(db)).toEqual([]);
-  expect(await getDraftRow(db, draftId)).toMatchObject({ death_id: death?.death_id, unique_id: death?.unique_id });
+  const { death_id, unique_id } = death ?? {};
+  expect(await getDraftRow(db, draftId)).toEqual(restored ? expect.objectContaining({ death_id, unique_id }) : null);
   await uploadQueuedWork(userId, db);
-  expect(phone.takeSent().some((request) => request.endsWith('/deaths'))).toBe(false);
+  const sent = phone.takeSent().map((request) => request.split('/').at(-1));
+  expect([sent.includes('deaths'), sent.includes('submissions')]).toEqual([false, restored === 1]);
   expect([await countUnsentWork(db), interviews().length]).toEqual([0, 1]);
 });

@@ -12,7 +12,7 @@ import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { backupAndShare } from './backup';
 import { BackupError, type BackupErrorCode, passphraseValid } from './backupFile';
 import { type ExportFormat, exportAndShare } from './recordExport';
-import { isRestoreQuestion, type RestoreAnswers, restoreBackup } from './restore';
+import type { RestoreAnswers } from './restore';
 
 export type DataAction = 'export' | 'backup' | 'restore';
 
@@ -82,6 +82,7 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   }
 
   async function doRestore(fileUri: string, answers: RestoreAnswers): Promise<string> {
+    const { isRestoreQuestion, restoreBackup } = await import('./restore');
     try {
       const result = await restoreBackup(db, userId, fileUri, passphrase, answers);
       onChanged?.();
