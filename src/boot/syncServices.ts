@@ -3,13 +3,25 @@ import type { SyncServices } from '../app-state/services';
 import { createNativeSync } from '../sync/nativeNotificationSync';
 import { rememberCollectionGate } from '../sync/reference/collectionGate';
 import { reconcileReferenceAccess, refreshReferenceData } from '../sync/reference/referenceData';
-import { sendQueuedWork, syncInterviewer } from '../sync/sync';
+import { getCachedReferenceData } from '../sync/reference/referencePack';
+import { sendQueuedWork, syncDrafts, syncInterviewer } from '../sync/sync';
 import { uploadQueuedWork } from '../sync/upload/uploadQueue';
 
 export const syncServices: SyncServices = {
   ...createNativeSync({ syncInterviewer, refreshReferenceData, sendQueuedWork }),
   refreshReferenceData,
-  uploadQueuedWork,
+  /** On leaving the app: also what is still open, as the interview may go on at another device. */
+  async uploadQueuedWork(userId, db) {
+    await uploadQueuedWork(userId, db);
+    const projects = (await getCachedReferenceData(db))?.projects ?? [];
+    return syncDrafts(
+      userId,
+      db,
+      projects.map(({ project }) => project.project_id),
+      undefined,
+      true,
+    );
+  },
   reconcileReferenceAccess,
   rememberCollectionGate,
 };

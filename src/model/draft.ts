@@ -122,6 +122,7 @@ export type UploadIssue =
   | 'attachment_missing'
   | 'demo_limit'
   | 'case_conflict'
+  | 'overtaken'
   | 'standalone_refused'
   | 'consent_refused'
   | 'refusal_stale'
@@ -146,6 +147,8 @@ export interface DraftRow {
   draft_sync_blocked: number;
   /** 1 when it was sent and stayed for its on-phone coding. */
   is_sent?: number;
+  /** 1 when the server no longer lists its case: the death was cancelled or counted twice, or its interview is finished. */
+  is_case_gone?: number;
 }
 
 /** The form's verdict when the interview was completed. */

@@ -48,13 +48,14 @@ export async function syncDrafts(
   db: StoreHandle,
   projects: readonly string[],
   onConflict?: (draftId: string) => void,
+  onlyChanged = false,
 ) {
   const result = { sent: 0, failed: 0, conflictIds: [] as string[] };
 
   async function sync(id: string): Promise<void> {
     // Much may have happened since the list was read.
     const draft = await readSyncItem(db, id);
-    if (!draft || !isSynchronised(draft)) return;
+    if (!draft || !isSynchronised(draft) || (onlyChanged && !draft.draft_sync_dirty)) return;
     try {
       const { applied, conflict } = await syncDraftSnapshot(accountId, db, draft);
       if (conflict) {

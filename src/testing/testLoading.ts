@@ -62,6 +62,7 @@ export interface Opening {
   interview?: LoadedInterview;
   locale?: string;
   blocked?: string;
+  told?: string;
   left?: boolean;
   /** Where the screen is sent instead. */
   elsewhere?: HrefObject['params'];
@@ -103,6 +104,9 @@ export async function openInterview(
     },
     holdDraft: () => {},
     isCurrent: () => asked++ < patience,
+    tell: (message) => {
+      opening.told = message;
+    },
     block: (message) => {
       opening.blocked = message;
     },

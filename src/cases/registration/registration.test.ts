@@ -2,7 +2,7 @@
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { readStoredAnswers } from '../../interview/loading/draftRows';
-import { setUiLocale } from '../../language/i18n';
+import { setUiLocale, t } from '../../language/i18n';
 import type { ConsentDecision, ConsentEnvelope } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
@@ -21,7 +21,7 @@ import {
   unlockInterviewerDb,
 } from '../../store/db/interviewerDb';
 import { setMeta } from '../../store/db/meta';
-import { markCompleted } from '../../store/drafts/draftLifecycle';
+import { markCompleted, reopenDraft } from '../../store/drafts/draftLifecycle';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { refreshCases } from '../../sync/reference/caseList';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
@@ -69,11 +69,14 @@ const deaths = () => [...phone.server.state.deaths.values()];
 /** Opens the form as the screen does. */
 async function openForm(route: RegistrationRoute = {}, collects = true) {
   const went: string[] = [];
+  const interviews: string[] = [];
   const exits: RegistrationExits = {
     back: (said) => void went.push(said ? `back: ${said}` : 'back'),
     deaths: (said, practiceId) => void went.push(`${practiceId ? 'practice ' : ''}deaths: ${said}`),
-    interview: (place, _draft, death) =>
-      void went.push(`interview ${place.projectId} ${death ? 'of a death' : 'direct'}`),
+    interview(place, draftId, death) {
+      went.push(`interview ${place.projectId} ${death ? 'of a death' : 'direct'}`);
+      interviews.push(draftId);
+    },
   };
   const front = { is: true };
   const showMessage = vi.fn();
@@ -89,7 +92,7 @@ async function openForm(route: RegistrationRoute = {}, collects = true) {
     interval: 1,
   });
   const write = (fields: object) => session.edit({ fields: { ...session.view().fields, ...fields } });
-  return { session, actions, went, front, write, showMessage };
+  return { session, actions, went, interviews, front, write, showMessage };
 }
 
 const RADHA = {
@@ -138,6 +141,21 @@ test('on a slow network the places are awaited, not declared missing', async () 
   phone.server.misbehave({ path: '*', times: 9, drop: 'before' });
   await offline.load();
   expect(placeToChoose(offline.view())).toBe('noSites');
+});
+
+test('what a family has begun to tell can be saved although the grant and the session have gone meanwhile', async () => {
+  await syncedPhone();
+  const form = await openForm({ projectId: flat.projectId });
+  form.session.choose({ target: form.session.view().places.targets[0] });
+  form.write(RADHA);
+  await grant(form);
+  Object.assign(phone.server.state.users.get(userId) ?? {}, { grants: [] });
+  await refreshReferenceData(userId, db, { force: true }).catch(() => {});
+  for (const session of phone.server.state.sessions.values()) session.ended = true;
+  await form.session.load();
+  expect(form.session.view().opening).toBe('');
+  await form.actions.save(false);
+  expect(await listRegistrations(db)).toMatchObject([{ project_id: flat.projectId, state: 'pending' }]);
 });
 
 test('a death with informant, identifiers and position waits for the next sync and reaches the server', async () => {
@@ -279,6 +297,29 @@ test('an edited registration keeps its changes while the store is open; after a 
   await unlockInterviewerDb(userId, PIN);
   await session.load();
   expect(session.view().fields.deceased_name).toBe('Radha Bai');
+});
+
+test('a corrected registration goes on with the interview that was begun for it, and begins none after a finished one', async () => {
+  await syncedPhone();
+  const clientDeathId = await queued();
+  const answers = { Id10017: 'Radha', Id10018: 'Pawar', Id10019: 'female' };
+  const draftId = await queueInterview(db, answers, { binding: { clientDeathId } });
+  async function saveAndStart(fields: object) {
+    const { actions, went, interviews, write } = await openForm({ clientDeathId });
+    write(fields);
+    await actions.save(true);
+    return [went, interviews, await readStoredAnswers(db, draftId)];
+  }
+  expect(await saveAndStart({ deceased_name: 'Rama Bai' })).toEqual([[`back: ${t('queued')}`], [], answers]);
+  await saveAndStart({ deceased_name: 'Radha Bai' });
+  await reopenDraft(db, draftId);
+  // What was answered in the interview itself stays.
+  const corrected = { ...answers, Id10017: 'Ram', Id10019: 'male' };
+  expect(await saveAndStart({ deceased_name: 'Ram Rao', deceased_sex: 'male' })).toEqual([
+    ['interview RIVER of a death'],
+    [draftId],
+    corrected,
+  ]);
 });
 
 test('a queued registration that is corrected at once takes along what hung on it, and leaves nothing to undo it', async () => {

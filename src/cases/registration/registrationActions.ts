@@ -8,6 +8,7 @@ import { randomUUID } from '../../platform/crypto';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../../store/consent/consentStore';
+import { draftForCase } from '../../store/drafts/draftLists';
 import { checkCollectionGate, gateMessage } from '../../sync/reference/collectionGate';
 import { confirmDiscard, confirmQueuedRefusal } from '../confirmDiscard';
 import { patchNativeDeathRegistration } from '../deathRegistrationApi';
@@ -180,8 +181,11 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     else if (!goesOn) change({ saved: true, saving: false });
     if (!goesOn) return;
     if (!isQueued) exits.deaths(t('registrationSaved'), state.places.practising ? projectId : undefined);
-    else if (startAfter) exits.interview(target, randomUUID(), clientDeathId);
-    else exits.back(t('queued'));
+    else {
+      const begun = startAfter ? await draftForCase(db, { clientDeathId }) : null;
+      if (startAfter && !begun?.completed) exits.interview(target, begun?.id ?? randomUUID(), clientDeathId);
+      else exits.back(t('queued'));
+    }
   }
 
   async function explain(error: unknown): Promise<void> {

@@ -3,11 +3,12 @@
  * tells it when the user turns away. Saving stands in `registrationActions`.
  */
 import { t } from '../../language/i18n';
-import { ApiError } from '../../model/errors';
+import { ApiError, isSessionEnd } from '../../model/errors';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOutOfReach } from '../../server/network';
 import { isBadgeOnly } from '../../store/cases/identifiers';
 import { getRegistration, getRegistrationRefusal } from '../../store/cases/registrations';
 import { getConsentConfig, getRegistrationConsent } from '../../store/consent/consentStore';
@@ -224,16 +225,17 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       const targets = targetsOf(places, projectId);
       const wanted = state.target ?? meant.place;
       const target = wanted && targets.find((candidate) => samePlace(candidate, wanted));
+      // The grant was taken away while the family was telling: what is begun can still be saved.
+      if (state.target && !target && hasContent(state.fields)) return;
       change({ known, places, projectId, target: target ?? (targets.length === 1 ? targets[0] : undefined) });
     }
     readProject();
   }
 
-  /** An interviewer goes on without the server, also while it is down. */
+  /** An interviewer goes on with what the phone knows, whatever the server says. */
   const askForAccess = () =>
     getDeathRegistrationAccess(userId).catch((error: unknown) => {
-      const isServerDown = error instanceof ApiError && error.status >= 500;
-      if (isServerDown && mode !== 'server' && collects()) return undefined;
+      if ((error instanceof ApiError || isSessionEnd(error)) && mode !== 'server' && collects()) return undefined;
       throw error;
     });
 
@@ -269,7 +271,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       const fresh = await refreshReferenceData(userId, db).catch(() => undefined);
       if (isCurrent() && fresh) offerPlaces({ access, pack: fresh, trainingId });
     } catch (error) {
-      if (isCurrent()) fail(error instanceof TypeError ? 'registerNeedsConnection' : 'registerLoadFailed');
+      if (isCurrent()) fail(isOutOfReach(error) ? 'registerNeedsConnection' : 'registerLoadFailed');
     } finally {
       if (isCurrent()) change({ isLoading: false });
     }

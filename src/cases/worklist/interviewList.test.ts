@@ -128,7 +128,7 @@ test('what can be done with an interview depends on how far it got and why it is
   }
 });
 
-test('only what the server cannot know of may be deleted', () => {
+test('only what the server cannot know of, or takes no more, may be deleted', () => {
   const sent: Partial<NamedDraft>[] = [
     { completed: 1 },
     { server_draft_id: 's' },
@@ -138,6 +138,9 @@ test('only what the server cannot know of may be deleted', () => {
   for (const change of sent) expect(buildOne({ drafts: [draft(change)] }).deletable).toBeUndefined();
   expect(buildOne({ drafts: [draft()], refusals: refused(draft().id, '') }).deletable).toBeUndefined();
   expect(buildOne({ drafts: [draft()] }).deletable).toBeDefined();
+  const closed = { server_draft_id: 's', draft_sync_blocked: 1 };
+  expect(buildOne({ drafts: [draft(closed)] }).deletable).toBeDefined();
+  expect(buildOne({ drafts: [draft({ ...closed, completed: 1 })] }).deletable).toBeUndefined();
 });
 
 test('a case is to do until it is closed', () => {

@@ -8,6 +8,7 @@ import type { CaseDetail, RegistrationRecord } from '../../model/cases';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { ErrorCode } from '../../server/errorCodes';
 import { canFollowUpDeath, canStartDeathInterview } from '../../store/cases/deathActions';
+import { isCaseGone, isClosedOnServer, isHeld } from '../../store/drafts/draftLists';
 import { revisionName } from '../../store/drafts/prefill';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
@@ -63,12 +64,17 @@ const UPLOAD_ISSUES: ReadonlyMap<string, string> = new Map([
   ['attachment_missing', 'draftAttachmentMissing'],
   ['demo_limit', 'demoDraftLimit'],
   ['case_conflict', 'refusalCaseConflict'],
+  ['overtaken', 'draftOvertaken'],
   ['consent_refused', 'consentRefusedHeld'],
   ['refusal_stale', 'consentRefusedHeld'],
 ]);
 /** These are told before anything else about the interview. */
 const DAMAGE_ISSUES: readonly Text[] = ['answers_hash_invalid', 'invalid_definition_pin'];
-const RETRIED_ISSUES: readonly Text[] = ['demo_limit', 'case_conflict'];
+const RETRIED_ISSUES: readonly Text[] = ['demo_limit', 'case_conflict', 'overtaken'];
+const RETRY_LABELS: ReadonlyMap<string, string> = new Map([
+  ['case_conflict', 'retryHeld'],
+  ['overtaken', 'sendThisCopy'],
+]);
 /** The interview has to be opened to go on. */
 const CONSENT_ISSUES: readonly Text[] = ['consent_refused', 'refusal_stale'];
 
@@ -142,7 +148,8 @@ function draftIssueLines(draft: NamedDraft, refusal: SendErrorNote | undefined):
   const key = UPLOAD_ISSUES.get(issue ?? '');
   const isExplained = !issue || issue === 'case_conflict';
   const held = [...(isExplained ? refusalLines(refusal) : []), ...(key ? [errorLine(t(key))] : [])];
-  const blocked = draft.draft_sync_blocked ? [errorLine(t('draftSyncBlockedAttention'))] : [];
+  const closed = isCaseGone(draft) ? 'draftClosedOnServer' : 'draftSyncBlockedAttention';
+  const blocked = isClosedOnServer(draft) ? [errorLine(t(closed))] : [];
   return DAMAGE_ISSUES.includes(issue) ? [...held, ...blocked] : [...blocked, ...held];
 }
 
@@ -167,6 +174,7 @@ function draftItem(
   const completed = draft.completed === 1;
   const refusal = refusals?.get(draft.id);
   const issue = draft.upload_issue;
+  const retryKey = RETRY_LABELS.get(issue ?? '');
   const isUnknownToServer =
     !completed && !draft.server_draft_id && !draft.base_updated_at && !draft.is_sent && !issue && !refusal;
   return {
@@ -181,8 +189,8 @@ function draftItem(
       : (whenText('interviewStarted', draft.started_at) ?? whenText('interviewLastSaved', draft.updated_at)),
     lines: [...(detail ? caseLines(detail, sync) : []), ...draftIssueLines(draft, refusal)],
     retryDemo: RETRIED_ISSUES.includes(issue) ? draft : undefined,
-    retryLabel: issue === 'case_conflict' ? t('retryHeld') : undefined,
-    deletable: isUnknownToServer ? draft : undefined,
+    retryLabel: retryKey && t(retryKey),
+    deletable: isUnknownToServer || isClosedOnServer(draft) || isHeld(draft) ? draft : undefined,
     search: [draft.deceased_name, draft.unique_id, ...caseSearch(detail)],
     updatedAt: draft.updated_at,
   };

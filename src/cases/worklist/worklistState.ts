@@ -3,7 +3,7 @@ import type { CaseAction, CaseDetail, RegistrationRecord } from '../../model/cas
 import type { ReferenceEntry, ReferencePack } from '../../model/referenceData';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
-import { isSentCopy } from '../../store/drafts/draftLists';
+import { isCaseGone, isSentCopy } from '../../store/drafts/draftLists';
 import type { SendErrorNote } from '../../store/sendErrors';
 import type { ServerKeptUpload } from '../../sync/nativeNotificationSync';
 import type { ClosedGate } from '../../sync/reference/collectionGate';
@@ -181,7 +181,8 @@ export function interviewSources(state: WorklistState, onlineCases: readonly Onl
 export const hasCopyForCoding = ({ drafts }: Pick<WorklistState, 'drafts'>): boolean => drafts.some(isSentCopy);
 
 export const homeSummary = (items: readonly InterviewItem[], counts: InterviewCounts): HomeSummary => ({
-  inProgress: items.filter(({ kind, action }) => kind === 'drafts' && action?.type === 'resume'),
+  // Nobody should visit a family for an interview that the server no longer asks for.
+  inProgress: items.filter(({ action }) => action?.type === 'resume' && !isCaseGone(action.draft)),
   needVisit: counts.todo,
   drafts: counts.drafts,
 });

@@ -178,6 +178,10 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
     step(async () => {
       await storeRefusal(makeAnswers);
       await markCompleted(db, draftId, { valid: true, issues: [] });
+      // The server's refusal is the one that is sent: nothing holds it any more.
+      await db.runAsync("UPDATE drafts SET upload_issue = NULL WHERE id = ? AND upload_issue = 'consent_refused'", [
+        draftId,
+      ]);
       saving.exit();
       show({ kind: 'success', text: t('draftSaved') });
     });

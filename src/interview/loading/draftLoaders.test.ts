@@ -238,6 +238,30 @@ describe('with a server', () => {
     expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
   });
 
+  test('resumed from the list, an interview has what the browser answered, and none opens that was finished there', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const { projectId } = flat;
+    const begun = await open({ deathId });
+    await answer(begun, { Id10013: 'yes', Id10017: 'Kamala' });
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    const [onServer] = phone.server.state.drafts.values();
+    if (!onServer) throw new Error('nothing was sent');
+    onServer.answers_json = JSON.stringify({ Id10013: 'yes', Id10018: 'From the browser' });
+    onServer.updated_at = new Date(Date.now() + 60_000).toISOString();
+    answerRequestsWith(() => Promise.reject(new TypeError('no network')));
+    expect((await open({ projectId }, begun.draftId)).interview).toMatchObject({ hasStartedSection: true });
+    answerRequestsWith(phone.server.fetch);
+    expect((await open({ projectId }, begun.draftId)).interview).toMatchObject({ changedElsewhere: true });
+    expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10018: 'From the browser' });
+
+    onServer.status = 'submitted';
+    Object.assign([...phone.server.state.deaths.values()].at(-1) ?? {}, { state: 'submitted' });
+    const finished = await open({ projectId }, begun.draftId);
+    expect(finished).toMatchObject({ told: t('interviewAlreadySubmitted'), left: true });
+    expect(finished.interview).toBeUndefined();
+    expect([await getDraftRow(phone.db, begun.draftId), await listCases(phone.db)]).toEqual([null, []]);
+  });
+
   test('answers that a newer copy replaced while nobody looked are told of when the interview is opened', async () => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });

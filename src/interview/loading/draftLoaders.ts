@@ -14,6 +14,7 @@ import { questionnaireDefault, t, uiLocale } from '../../language/i18n';
 import type { CaseDetail } from '../../model/cases';
 import type { DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
 import type { ReferenceEntry, ReferenceProject } from '../../model/referenceData';
+import type { StoreHandle } from '../../model/storeHandle';
 import { isOutOfReach, type Patience, startPatience } from '../../server/network';
 import { scopeFor } from '../../server/training';
 import {
@@ -42,9 +43,10 @@ import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { caseOfRegistration, getRegistration, resolveDraftHost } from '../../store/cases/registrations';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { getDraftRow } from '../../store/drafts/draftLists';
+import { getDraftRow, isCaseGone, isClosedOnServer } from '../../store/drafts/draftLists';
 import { type InterviewerRecall, RECALL_META_KEY } from '../../store/drafts/interviewerRecall';
-import { reconcileCaseDraft } from '../../sync/drafts/draftSync';
+import { reconcileCaseDraft, syncDraftSnapshot } from '../../sync/drafts/draftSync';
+import { isSynchronised, readSyncItem } from '../../sync/drafts/syncItem';
 import { fetchCaseDetail } from '../../sync/reference/caseList';
 import { draftSyncDefaults, startsDirectly, targetsFrom } from '../../sync/reference/interviewTargets';
 import { canUseBundledFallbackForProject, markProjectDefinitionServed } from '../../sync/reference/projectDefinitions';
@@ -53,6 +55,9 @@ import { configFromReference, type DraftConfig, draftConfigKey, usableConfig, wi
 import { readLocalEnvelope, readServerBasedEnvelope, readStandaloneDraftRow } from './draftRows';
 import type { InterviewLoadContext, LoadedInterview } from './loadedInterview';
 import { mergeProjectPrefill, registrationPrefill } from './projectPrefill';
+
+/** The family is waiting, and mostly nothing has changed elsewhere. */
+const RESUME_PATIENCE_MS = 4_000;
 
 const isDecided = (config: DraftConfig) => Object.hasOwn(config, 'smartva');
 
@@ -152,6 +157,27 @@ async function reconcileWithServer(
   }
 }
 
+/**
+ * An interview that is resumed from a list, after it may have gone on in the browser or been finished there. When the
+ * server doesn't answer soon, or won't, it goes on as it is on the phone.
+ */
+async function withServerCopy(
+  userId: string,
+  db: StoreHandle,
+  row: DraftRow,
+): Promise<{ row: DraftRow | null; conflict: boolean }> {
+  const item = await readSyncItem(db, row.id);
+  if (!item || !isSynchronised(item)) return { row, conflict: false };
+  const patience = startPatience(RESUME_PATIENCE_MS);
+  const synchronise = () => syncDraftSnapshot(userId, db, item);
+  const { conflict } = await patience(synchronise).catch(() => ({ conflict: false }));
+  const left = await getDraftRow(db, row.id);
+  if (left && !isClosedOnServer(left)) return { row: left, conflict };
+  // Whether the death still counts. The list must not offer another interview of one that is finished.
+  await patience(() => fetchCaseDetail(userId, db, row.death_id ?? '')).catch(() => {});
+  return { row: left && (await getDraftRow(db, row.id)), conflict };
+}
+
 async function definitionFor(
   { db, account, isCurrent }: InterviewLoadContext,
   { project_id: projectId, form_options: options }: ReferenceProject,
@@ -221,6 +247,15 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   if (!projectId) return withoutSettings();
   const entry = reference?.projects.find(({ project }) => project.project_id === projectId);
 
+  // The registration was sent while it was being edited: its interview is that of its case.
+  if (!storedRow && !deathId && clientDeathId) {
+    const sentAs = await caseOfRegistration(db, clientDeathId);
+    if (sentAs) {
+      const { clientDeathId: _, ...others } = params;
+      if (isCurrent()) router.replace({ pathname: '/form', params: { ...others, deathId: sentAs.death_id } });
+      return;
+    }
+  }
   let row = storedRow;
   let caseDetail: CaseDetail | undefined;
   let imported = false;
@@ -234,9 +269,17 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
       return;
     }
     if (!isCurrent()) return;
+  } else if (row?.death_id) {
+    ({ row, conflict } = await withServerCopy(userId, db, row));
+    if (!isCurrent()) return;
+  }
+  // A new interview under its id would take the place of the finished one.
+  if (!row && storedRow?.completed === 0 && !(await getDraftRow(db, draftId))) {
+    context.tell(t('interviewAlreadySubmitted'));
+    return router.back();
   }
 
-  context.holdDraft();
+  context.holdDraft(projectId);
   const host = await resolveDraftHost(db, draftId, { ...params, projectId });
   if (!isCurrent()) return;
   const caseTakesInterviews = Boolean(caseDetail?.prefill) && canStartDeathInterview(caseDetail?.state);
@@ -275,7 +318,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   const envelope = row ? await readEnvelope(db, draftId) : undefined;
   if (envelope) config = withEnvelopeLocale(config, envelope);
 
-  const definition = await definitionFor(context, project, config, isOwnConfig, envelope);
+  const definition = await definitionFor(context, project, config, isOwnConfig || isFromServer, envelope);
   if (!definition || !isCurrent()) return;
   if (!isOwnConfig || isFromServer || conflict || baseMoved) {
     await setMeta(db, draftConfigKey(draftId), config);
@@ -298,6 +341,8 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     profileAnswers,
     accountName: user?.name,
     changedElsewhere: conflict || wasReplaced,
+    closedOnServer: isClosedOnServer(row),
+    caseGone: isCaseGone(row),
     ...host,
   });
   context.setLocale(config.locale);

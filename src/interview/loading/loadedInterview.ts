@@ -30,6 +30,10 @@ export interface LoadedInterview {
   standalone?: true | undefined;
   /** Another device had changed this interview too: of the two copies, the newer one is here. */
   changedElsewhere?: boolean | undefined;
+  /** The server takes no more changes of it before it is sent. */
+  closedOnServer?: boolean | undefined;
+  /** The server no longer asks for it. */
+  caseGone?: boolean | undefined;
   /** Answers of a draft on another version of the questionnaire, which can only be read. */
   readOnlyData?: Answers | undefined;
 }
@@ -58,9 +62,11 @@ export interface InterviewLoadContext {
   setLocale(code: string): void;
   setTrainingDraft(training: boolean): void;
   /** From here on no copy from the server may take the place of the stored draft. */
-  holdDraft(): void;
+  holdDraft(projectId: string): void;
   /** False once the screen has started another load or closed. */
   isCurrent(): boolean;
+  /** For a message that is read on the screen before. */
+  tell(message: string): void;
   /** Puts the message in place of the interview. */
   block(message: string): void;
 }

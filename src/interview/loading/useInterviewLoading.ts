@@ -40,6 +40,7 @@ export function useInterviewLoading(
     let current = true;
     let release: (() => void) | undefined;
     const isCurrent = () => current;
+    const tell = (text: string) => show({ kind: 'info', text, detail: text });
     const block = (message: string) => setLoading({ kind: 'blocked', message });
 
     const load = ++loads.current;
@@ -51,16 +52,18 @@ export function useInterviewLoading(
         lockVersion,
         router: { back: () => goBack(router, user), replace: router.replace },
         setLoaded: (interview) => {
-          const notice = t('draftConflictNotice');
-          if (interview.changedElsewhere) show({ kind: 'info', text: notice, detail: notice });
+          if (interview.caseGone) tell(t('draftClosedOnServer'));
+          else if (interview.closedOnServer) tell(t('draftSyncBlockedAttention'));
+          else if (interview.changedElsewhere) tell(t('draftConflictNotice'));
           setLoading({ kind: 'loaded', interview, load });
         },
         setLocale,
         setTrainingDraft: setTraining,
-        holdDraft: () => {
-          if (current) release ??= holdDraftOpen(id);
+        holdDraft: (projectId) => {
+          if (current) release ??= holdDraftOpen(id, projectId);
         },
         isCurrent,
+        tell,
         block,
       };
       try {

@@ -5,9 +5,12 @@ import type { CaseDetail } from '../../model/cases';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API } from '../../server/api';
 import { runInTransaction } from '../db/dbTransaction';
+import { setMeta } from '../db/meta';
+import { META } from '../db/metaKeys';
 
 /** Before every listed case, until the next list gives it its place. */
 const UNLISTED = -1;
+const CASES_AT_ONCE = 100;
 
 const isStructured = (value: unknown): value is Record<string, unknown> => typeof value === 'object' && value !== null;
 const isFlagOrAbsent = (value: unknown) => value === undefined || typeof value === 'boolean';
@@ -39,16 +42,21 @@ export function registeredWithoutCase(value: unknown): Pick<CaseDetail, 'death_i
   return isReduced && isText(death_id) && isText(unique_id) ? { death_id, unique_id } : undefined;
 }
 
+type PlacedCase = [detail: CaseDetail, position: number];
+
 /** A case never moves to another project: that fails with "project_mismatch". */
-export async function upsertCase(db: StoreHandle, detail: CaseDetail, position = UNLISTED): Promise<void> {
+async function writeCases(db: StoreHandle, cases: readonly PlacedCase[]): Promise<void> {
   const { changes } = await db.runAsync(
-    `INSERT INTO cases (death_id, project_id, position, row) VALUES (?, ?, ?, ?)
+    `INSERT INTO cases (death_id, project_id, position, row) VALUES ${cases.map(() => '(?, ?, ?, ?)').join(', ')}
     ON CONFLICT (death_id) DO UPDATE SET position = excluded.position, row = excluded.row
     WHERE cases.project_id = excluded.project_id`,
-    [detail.death_id, detail.project_id, position, JSON.stringify(detail)],
+    cases.flatMap(([detail, position]) => [detail.death_id, detail.project_id, position, JSON.stringify(detail)]),
   );
-  if (changes === 0) throw new Error('project_mismatch');
+  if (changes !== cases.length) throw new Error('project_mismatch');
 }
+
+export const upsertCase = (db: StoreHandle, detail: CaseDetail, position = UNLISTED): Promise<void> =>
+  writeCases(db, [[detail, position]]);
 
 export async function caseIds(db: StoreHandle, projectId: string): Promise<Set<string>> {
   const rows = await db.getAllAsync<{ death_id: string }>('SELECT death_id FROM cases WHERE project_id = ?', [
@@ -71,12 +79,16 @@ export async function replaceCases(
   await runInTransaction(db, async (tx) => {
     const present = await caseIds(tx, projectId);
     const known = before ?? present;
-    for (const [position, detail] of cases.entries()) {
-      const hasGone = known.has(detail.death_id) && !present.has(detail.death_id);
-      if (!hasGone) await upsertCase(tx, detail, position);
+    const listedCases = cases.flatMap((detail, position): PlacedCase[] =>
+      known.has(detail.death_id) && !present.has(detail.death_id) ? [] : [[detail, position]],
+    );
+    // One by one they would keep everybody else from the store for seconds.
+    for (let at = 0; at < listedCases.length; at += CASES_AT_ONCE) {
+      await writeCases(tx, listedCases.slice(at, at + CASES_AT_ONCE));
     }
     const listed = new Set(cases.map(({ death_id }) => death_id));
     for (const id of present) if (known.has(id) && !listed.has(id)) await deleteCase(tx, projectId, id);
+    await setMeta(tx, META.casesListed, true, projectId);
   });
 }
 

@@ -2,13 +2,15 @@
 // hung on them. Also where a new interview belongs.
 import type { CaseDetail, DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
-import type { DraftBinding } from '../../model/draft';
+import type { DraftBinding, DraftEnvelope } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
+import { holdsMoreThanRefusal } from '../consent/consentAnswers';
 import { runInTransaction } from '../db/dbTransaction';
 import { copyMeta, deleteMeta, getMeta, setMeta } from '../db/meta';
 import { META } from '../db/metaKeys';
 import { deleteDraftForGood } from '../drafts/draftLifecycle';
 import { getDraftPrefill, getDraftRow } from '../drafts/draftLists';
+import { initialDataFromPrefill } from '../drafts/prefill';
 import { clearSendError } from '../sendErrors';
 import { deleteCase, getCase, isCaseDetail, upsertCase } from './cases';
 import { isActiveCaseState } from './deathActions';
@@ -50,6 +52,27 @@ export async function saveRegistration(
   );
   if (changes === 0) throw new Error('project_mismatch');
   await deleteMeta(db, [META.registrationRefusal + client_death_id]);
+}
+
+/** An interview that was begun for the registration follows a correction, wherever it still says what stood there before. */
+export async function correctBegunInterviews(
+  tx: StoreHandle,
+  clientDeathId: string,
+  ...versions: [before: RegistrationFields, now: RegistrationFields]
+): Promise<void> {
+  const [before = {}, now = {}] = versions.map((fields) => initialDataFromPrefill(prefillFromRegistration(fields)));
+  const begun = await tx.getAllAsync<{ id: string; envelope: string }>(
+    'SELECT id, envelope FROM drafts WHERE client_death_id = ? AND completed = 0',
+    [clientDeathId],
+  );
+  for (const { id, envelope } of begun) {
+    const draft = JSON.parse(envelope) as DraftEnvelope;
+    if (!holdsMoreThanRefusal(draft.data)) continue;
+    for (const name of Object.keys({ ...before, ...now })) {
+      if (draft.data[name] === before[name]) draft.data[name] = now[name];
+    }
+    await tx.runAsync('UPDATE drafts SET envelope = ? WHERE id = ?', [JSON.stringify(draft), id]);
+  }
 }
 
 /** Oldest first. */
@@ -191,7 +214,7 @@ export async function resolveDraftHost(
 
   const draft = await getDraftRow(db, draftId);
   if (draft) {
-    if (draft.completed) return 'completed';
+    if (draft.completed && !['consent_refused', 'refusal_stale'].includes(draft.upload_issue ?? '')) return 'completed';
     if (!draft.project_id) throw new Error('project_id_required');
     if (draft.project_id !== projectId) throw new Error('project_mismatch');
     const prefill = await getDraftPrefill(db, draftId);

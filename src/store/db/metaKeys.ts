@@ -13,8 +13,14 @@ export const META = {
   inheritedRefusal: 'consentRefused:',
   standaloneConsent: 'standaloneConsent:',
   resumeAfterConsent: 'consent:resume-who:',
+  /** Outlasts an interview that the server has, for its revisions; by that a restored backup knows what was sent since. */
   draftConfig: 'draft-config:',
   serverAttachments: 'server-attachments:',
+  /**
+   * Hashes of the answers that the server may have of the interview, and that sending it may replace: what was sent from
+   * here, and what its interviewer was told of. Without the record the phone never tried to send it.
+   */
+  knownVersions: 'known-versions:',
   /** A newer copy from another device has taken the place of unsent answers, and the interviewer has yet to hear of it. */
   replacedByNewer: 'replaced-by-newer:',
   /** Of drafts, attachments, registrations, case actions and revisions: they share one space of ids. */
@@ -25,4 +31,6 @@ export const META = {
   codingNote: 'offlineNote:',
   codingDraft: 'offlineCodDraft:',
   codingQuality: 'offlineNqa:',
+  /** Of a project: its cases were fetched, so that what is missing among them is no longer open. */
+  casesListed: 'casesListed',
 } as const;

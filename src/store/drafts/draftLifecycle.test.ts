@@ -138,6 +138,9 @@ test('the interviewer can discard only an interview that the server has not seen
     expect(await life.deleteUnsentDraft(db, 'd1')).toBe(false);
     await forget();
   }
+  await save('d2');
+  await db.execAsync("UPDATE drafts SET server_draft_id = 's', draft_sync_blocked = 1 WHERE id = 'd2'");
+  expect(await life.deleteUnsentDraft(db, 'd2')).toBe(true); // closed on the server, it could only replace what is there
   await setMeta(db, 'draft-config:d1', {});
   expect(await life.deleteUnsentDraft(db, 'd1')).toBe(true);
   expect(await lists.getDraftRow(db, 'd1')).toBeNull();

@@ -12,13 +12,13 @@ import { META } from '../db/metaKeys';
 import { createProjectStoreGuard } from '../db/projectStoreGuard';
 import { deleteCoveredAttachments, pruneUnreferencedAttachments } from '../media/attachmentStore';
 import { clearSendError } from '../sendErrors';
-import { isNeverSentDraft } from './draftLists';
+import { getDraftRow, isClosedOnServer, isHeld, isNeverSentDraft } from './draftLists';
 import { acquireDraftUpload } from './localCodingLeases';
 import { isDraftOpen } from './openDrafts';
 
 /** Holds that the interviewer releases by changing or completing the interview again. */
 const SOLVED_BY_SAVING = "('answers_hash_invalid', 'attachment_missing')";
-const RETRIED_ISSUES = "('demo_limit', 'case_conflict', 'standalone_refused')";
+const RETRIED_ISSUES = "('demo_limit', 'case_conflict', 'overtaken', 'standalone_refused')";
 const KEPT_REOPENINGS = 8;
 
 /** SET clauses that release the holds of the first kind and leave the others. */
@@ -208,6 +208,7 @@ async function deleteDraftCompanions(db: StoreHandle, draftId: string): Promise<
       META.codingQuality,
       META.serverAttachments,
       META.replacedByNewer,
+      META.knownVersions,
       META.codingLeft,
       META.codingRefused,
     ].map((prefix) => prefix + draftId),
@@ -257,7 +258,30 @@ export async function deleteDraftSnapshot(
   return deleted;
 }
 
-/** The interviewer discards an interview; one that the server has seen in any way stays. */
+/**
+ * After the interview was finished in the browser or on another phone. It stays when this phone has anything that the
+ * finished one may lack: unsent changes, an unsent file or a coding.
+ */
+export async function deleteFinishedElsewhere(db: StoreHandle, draftId: string, envelope: string): Promise<boolean> {
+  let deleted = false;
+  await runInTransaction(db, async (tx) => {
+    if (isDraftOpen(draftId)) return;
+    const { changes } = await tx.runAsync(
+      `DELETE FROM drafts WHERE id = ? AND envelope = ? AND completed = 0 AND draft_sync_dirty = 0
+        AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NULL)
+        AND NOT EXISTS (SELECT 1 FROM offline_coding WHERE client_draft_id = drafts.id)`,
+      [draftId, envelope],
+    );
+    deleted = changes > 0;
+    if (deleted) await deleteDraftCompanions(tx, draftId);
+  });
+  return deleted;
+}
+
+/**
+ * The interviewer discards an interview. One that the server has seen in any way stays, unless the server no longer asks
+ * for it or doesn't take it: otherwise it could never leave the phone.
+ */
 export async function deleteUnsentDraft(db: StoreHandle, draftId: string): Promise<boolean> {
   const row = await db.getFirstAsync<{ project_id: string | null }>('SELECT project_id FROM drafts WHERE id = ?', [
     draftId,
@@ -268,7 +292,8 @@ export async function deleteUnsentDraft(db: StoreHandle, draftId: string): Promi
   await guard.runWrite(() =>
     runInTransaction(db, async (tx) => {
       guard.assertCurrent();
-      if (!(await isNeverSentDraft(tx, draftId))) return;
+      const row = await getDraftRow(tx, draftId);
+      if (!row || !((await isNeverSentDraft(tx, draftId)) || isClosedOnServer(row) || isHeld(row))) return;
       await deleteDraftForGood(tx, draftId);
       deleted = true;
     }),

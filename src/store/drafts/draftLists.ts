@@ -7,10 +7,13 @@ import { sendRefusal } from '../sendErrors';
 
 const WAS_SENT = `EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id)`;
 
+const IS_CASE_GONE = `(death_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM cases WHERE cases.death_id = drafts.death_id)
+  AND EXISTS (SELECT 1 FROM meta WHERE key = 'project:' || drafts.project_id || ':${META.casesListed}'))`;
+
 /** A draft's row without envelope, completion and prefill. */
 const ROW = `id, project_id, site_id, org_unit_id, completed, updated_at, death_id, unique_id, client_death_id,
   upload_issue, upload_issue_unique_id, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked,
-  ${WAS_SENT} AS is_sent`;
+  ${WAS_SENT} AS is_sent, ${IS_CASE_GONE} AS is_case_gone`;
 
 const PAGE_SIZE = 100;
 const MAX_PAGE_SIZE = 200;
@@ -29,6 +32,19 @@ export const isSentCopy = ({ completed, upload_issue, is_sent }: DraftRow): bool
   Boolean(completed && is_sent && !upload_issue);
 /** The same in SQL, for rows of `drafts`. */
 export const IS_SENT_COPY = `(completed = 1 AND upload_issue IS NULL AND ${WAS_SENT})`;
+
+/** Still in progress here, while the server no longer asks for it. A case that is opened again is listed again. */
+export const isCaseGone = (row: Pick<DraftRow, 'completed' | 'is_case_gone'> | null): boolean =>
+  row?.is_case_gone === 1 && row.completed === 0;
+
+/** Still in progress here, while the server takes no more changes. */
+export const isClosedOnServer = (row: DraftRow | null): boolean =>
+  isCaseGone(row) || (row?.draft_sync_blocked === 1 && row.completed === 0);
+
+const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit', 'invalid_definition_pin'];
+/** Completed and not taken by the server: its interviewer can't open it, but may give it up. */
+export const isHeld = ({ completed, upload_issue }: Pick<DraftRow, 'completed' | 'upload_issue'>): boolean =>
+  completed === 1 && HOLDS.includes(upload_issue);
 
 export const getDraftRow = (db: StoreHandle, draftId: string): Promise<DraftRow | null> =>
   db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE id = ?`, [draftId]);

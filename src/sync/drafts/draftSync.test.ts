@@ -7,7 +7,8 @@ import { loadConsents } from '../../store/consent/consentStore';
 import { markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
-import { getServerAttachments } from '../../store/media/attachmentStore';
+import { holdDraftOpen } from '../../store/drafts/openDrafts';
+import { getServerAttachments, saveAttachment } from '../../store/media/attachmentStore';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
 import { queueDeath } from '../../testing/testWork';
@@ -160,14 +161,35 @@ test.each([
   expect(await getDraftRow(phone.db, id)).toMatchObject(row);
 });
 
-test('an interview that was finished elsewhere is no longer synchronised', async () => {
+const photo = {
+  question: 'imagenarr',
+  kind: 'image',
+  mimeType: 'image/jpeg',
+  ext: 'jpg',
+  bytes: new Uint8Array(3),
+} as const;
+test.each([
+  ['was finished elsewhere leaves the phone', 'submitted', () => {}, null],
+  [
+    'was finished without a photo that only the phone has stays',
+    'submitted',
+    (draftId: string) => saveAttachment(phone.db, { ...photo, id: 'p1', draftId, projectId: 'RIVER' }),
+    { draft_sync_blocked: 1 },
+  ],
+  ['was given up elsewhere stays', 'discarded', () => {}, { draft_sync_blocked: 1 }],
+])('an interview that %s', async (_, status, prepare, row) => {
   const id = crypto.randomUUID();
   await answer(id, {});
   await sync(id);
-  Object.assign(onServer()[0] ?? {}, { status: 'submitted' });
+  Object.assign(onServer()[0] ?? {}, { status });
+  await prepare(id);
+
+  const release = holdDraftOpen(id);
+  detail.state = 'submitted';
   expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
-  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
-  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id } });
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_dirty: 0 });
+  release();
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: row });
 });
 
 test('an interview that is reopened after its submission arrived unnoticed goes on alone', async () => {

@@ -12,7 +12,7 @@ import { consentForDraft } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { clearRefusedDraftInTransaction } from '../../store/drafts/draftLifecycle';
+import { clearRefusedDraftInTransaction, deleteFinishedElsewhere } from '../../store/drafts/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
@@ -80,7 +80,10 @@ async function fetchCopyOf(
     return fetched;
   } catch (error) {
     if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
-    await blockSync(db, item);
+    const isFinished = error.cause === 'submitted';
+    const isGone = isFinished && (await deleteFinishedElsewhere(db, item.id, item.envelope));
+    // Under an open form it stays as it is: without any change it goes with the next sync.
+    if (!isGone && !(isFinished && isDraftOpen(item.id))) await blockSync(db, item);
     return undefined;
   }
 }
@@ -247,7 +250,6 @@ export async function reconcileCaseDraft(
   if (!isSynchronised(item)) return result(nothingDone(id));
   try {
     if (hasUnsentChanges(item)) return result(await syncDraftSnapshot(accountId, db, item));
-    if (!isOpen) return result(nothingDone(id));
     if (detail.my_draft_id && detail.my_draft_id !== item.server_draft_id) return result(localKept(id));
     return result(await pullSnapshot(accountId, db, item, defaults));
   } catch (error) {

@@ -18,7 +18,7 @@ import { ApiError, malformedReply } from '../../model/errors';
 import type { RevisionConfig, RevisionReason, RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
-import { sha256Hex } from '../../platform/crypto';
+import { sha256Hex, sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -245,25 +245,32 @@ function answersIn({ envelope }: JsonObject): Answers {
   return reduceNationalIdData(isRecord(envelope) && isRecord(envelope.data) ? (envelope.data as Answers) : {});
 }
 
-/** Whether the server holds other answers than those that this phone sent of the interview. */
-export async function isCorrectedSince(
+const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
+
+/** The finished interviews that the server has of a case, without the outcome that it adds to their answers. */
+export async function submittedVersions(
   accountId: string,
   { death_id, unique_id }: Pick<DraftRow, 'death_id' | 'unique_id'>,
-  { sentData, answersHash }: { sentData: Answers; answersHash: string },
-): Promise<boolean> {
+): Promise<{ answers: Answers; sha256: string }[]> {
   const submitted = (await fetchSubmittedRevisions(accountId)).filter(
     (held) => (death_id && held.death_id === death_id) || (unique_id && held.unique_id === unique_id),
   );
   const details = await Promise.all(submitted.map((summary) => fetchDetail(accountId, summary)));
-  const isAsSent = (detail: unknown) => {
-    if (!isRecord(detail)) return false;
-    if (isSha256(detail.answers_sha256) && detail.answers_sha256.toLowerCase() === answersHash) return true;
-    // The server adds the outcome.
-    const { interview_outcome: _, ...changes } = changesBetween(sentData, answersIn(detail));
-    return Object.keys(changes).length === 0;
-  };
-  return details.length > 0 && !details.some(isAsSent);
+  return details.filter(isRecord).map((detail) => {
+    const answers = withoutOutcome(answersIn(detail));
+    const { answers_sha256: hash } = detail;
+    return { answers, sha256: isSha256(hash) ? hash.toLowerCase() : sha256HexSync(JSON.stringify(answers)) };
+  });
 }
+
+/** Whether there are versions, and none of them is this one or has one of the hashes. */
+export const isOtherVersion = (
+  versions: readonly { answers: Answers; sha256: string }[],
+  answers: Answers,
+  hashes: readonly string[],
+): boolean =>
+  versions.length > 0 &&
+  !versions.some((version) => isKnownVersion(version, { hashes, answers: [withoutOutcome(answers)] }));
 
 /** The interviewer went on revising while this version was sent: it is what the later one differs from. */
 export async function noteReceived(db: StoreHandle, sent: RevisionRow, outcome: string): Promise<void> {

@@ -39,7 +39,7 @@ import {
   setServerAttachments,
 } from '../../store/media/attachmentStore';
 import { clearSendError, noteSendError, type SendErrorNote } from '../../store/sendErrors';
-import { isCorrectedSince } from '../drafts/revisions';
+import { isOtherVersion, submittedVersions } from '../drafts/revisions';
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
@@ -55,6 +55,7 @@ import {
   staysForCoding,
   wasSentWith,
 } from './sentCoding';
+import { checkServerCopy, goOnFromServerCopy, noteVersions, OVERTAKEN } from './serverCopy';
 import { intakeSubmission, isUploadable, type SubmissionParts, sentAnswers, submissionTarget } from './submission';
 import { checkSubmissionAck, type SubmissionAck } from './submissionAck';
 import { isDemoLimit, isFatalUploadError, isRefusal, warnRefused } from './uploadErrors';
@@ -166,7 +167,6 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
   }
 
   const target = submissionTarget(draft, standalone);
-  if (!refused && !(await sendFiles(run, target, answers.sentData))) return;
   const parts: SubmissionParts = {
     draft,
     target,
@@ -179,6 +179,14 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
       consent: (await getStandaloneConsent(db, id)) ?? null,
     },
   };
+  if (!standalone) {
+    try {
+      await checkServerCopy(run, draft, answers);
+    } catch (error) {
+      return holdBack(run, parts, coding, error);
+    }
+  }
+  if (!refused && !(await sendFiles(run, target, answers.sentData))) return;
   try {
     if (coding.body && !standalone) await checkStillAsSent(run, parts);
     const sent = await submit(run, parts, coding);
@@ -193,7 +201,10 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
 async function checkStillAsSent(run: UploadRun, { draft: { id }, answers }: SubmissionParts): Promise<void> {
   if (!(await wasSentWith(run, id, answers.answersHash))) return;
   const row = await getDraftRow(run.db, id);
-  if (row && (await isCorrectedSince(run.accountId, row, answers))) throw new ApiError(409, 'coded_version_superseded');
+  const versions = row ? await submittedVersions(run.accountId, row) : [];
+  if (isOtherVersion(versions, answers.sentData, [answers.answersHash])) {
+    throw new ApiError(409, 'coded_version_superseded');
+  }
 }
 
 /** False when the interview cannot follow now; the notes are written then. */
@@ -243,6 +254,7 @@ async function submit(run: UploadRun, parts: SubmissionParts, { stamp, body, sta
   for (;;) {
     try {
       const { answersHash, coding } = sent;
+      await noteVersions(db, draft.id, [answersHash]); // it may arrive although no reply comes back
       const { body: reply } = await authedRequest(accountId, `${INTAKE_API}/submissions`, {
         method: 'POST',
         projectId: target.project_id ?? undefined,
@@ -363,8 +375,14 @@ async function holdBack(run: UploadRun, parts: SubmissionParts, coding: ChosenCo
     }
   } else if (status === 409 && code === ErrorCode.ATTACHMENTS_PENDING) {
     await findMissingFiles(db, id, answers.sentData);
+  } else if (status === 409 && code === ErrorCode.CONFLICT) {
+    const isOpenElsewhere = await goOnFromServerCopy(run, draft).then(
+      () => true,
+      () => false,
+    );
+    await setDraftUploadIssue(db, id, isOpenElsewhere ? 'overtaken' : 'case_conflict');
   } else if (status === 409) {
-    await setDraftUploadIssue(db, id, 'case_conflict');
+    await setDraftUploadIssue(db, id, code === OVERTAKEN ? 'overtaken' : 'case_conflict');
   } else if (isDemoLimit(refusal)) {
     await setDraftUploadIssue(db, id, 'demo_limit');
   }

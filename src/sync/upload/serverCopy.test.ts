@@ -1,0 +1,113 @@
+import { listCases } from '../../store/cases/cases';
+import { deleteUnsentDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
+import { getDraftRow, isCaseGone } from '../../store/drafts/draftLists';
+import { createDraftStore } from '../../store/drafts/drafts';
+import { signInTestInterviewer } from '../../testing/testInterviewer';
+import { testDraft } from '../../testing/testStore';
+import { queueDeath, queueInterview } from '../../testing/testWork';
+import { syncInterviewer } from '../sync';
+import { uploadQueuedWork } from './uploadQueue';
+
+let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
+beforeEach(async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  phone = await signInTestInterviewer();
+});
+afterEach(async () => {
+  await phone.end();
+  vi.restoreAllMocks();
+});
+
+const upload = () => uploadQueuedWork(phone.userId, phone.db);
+const named = (name: string) => ({ Id10013: 'yes', Id10017: name });
+const names = () => [...phone.server.state.interviews.values()].map((held) => JSON.parse(held.answers_json).Id10017);
+/** What somebody does in the browser. */
+function changeOnServer(name: string): void {
+  const { interviews, drafts } = phone.server.state;
+  const at = new Date(Date.now() + 60_000).toISOString();
+  const change = { answers_json: JSON.stringify(named(name)), answers_sha256: null, updated_at: at };
+  for (const held of interviews.values()) Object.assign(held, change);
+  for (const held of drafts.values()) Object.assign(held, { ...change, saved_at: at, saved_by: null });
+}
+
+async function deathOnPhone(): Promise<string> {
+  await queueDeath(phone.db);
+  await syncInterviewer(phone.userId, phone.db);
+  return (await listCases(phone.db))[0]?.death_id ?? '';
+}
+
+async function loseReply(deathId: string): Promise<string> {
+  const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+  phone.server.misbehave({ path: '/api/v1/intake/submissions', drop: 'after' });
+  await expect(upload()).rejects.toThrow();
+  return id;
+}
+
+/** One that the server has too. */
+async function beginInterview(deathId: string): Promise<string> {
+  const id = crypto.randomUUID();
+  const place = { projectId: 'RIVER', siteId: 'R1' };
+  await createDraftStore(phone.db, { ...place, binding: { projectId: 'RIVER', deathId } }).save(
+    testDraft(id, named('Begun'), new Date().toISOString()),
+  );
+  await syncInterviewer(phone.userId, phone.db);
+  return id;
+}
+
+test.each([
+  ['was corrected after its reply was lost', loseReply],
+  [
+    'is open in the browser with later answers',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      return queueInterview(phone.db, named('First'), {
+        id,
+        binding: { deathId },
+        updatedAt: new Date().toISOString(),
+      });
+    },
+  ],
+])('an interview that %s is replaced only when the interviewer says so', async (_, prepare) => {
+  const id = await prepare(await deathOnPhone());
+  changeOnServer('Corrected');
+  await upload();
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'overtaken' });
+  expect(names()).not.toContain('First');
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
+});
+
+test('after a lost reply, a later version from the same phone goes without a question', async () => {
+  const deathId = await deathOnPhone();
+  const id = await loseReply(deathId);
+  const updatedAt = new Date().toISOString();
+  await queueInterview(phone.db, named('Second'), { id, binding: { deathId }, updatedAt });
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['Second'], null]);
+});
+
+test('an interview is marked while its death is cancelled, and can then be deleted or, opened again, be sent', async () => {
+  const deathId = await deathOnPhone();
+  const id = await beginInterview(deathId);
+  expect([isCaseGone(await getDraftRow(phone.db, id)), await deleteUnsentDraft(phone.db, id)]).toEqual([false, false]);
+  const death = phone.server.state.deaths.get(deathId);
+  const sync = async (state: string) => {
+    Object.assign(death ?? {}, { state, updated_at: new Date().toISOString() });
+    await syncInterviewer(phone.userId, phone.db);
+    return isCaseGone(await getDraftRow(phone.db, id));
+  };
+  expect([await sync('cancelled'), await sync('in_progress')]).toEqual([true, false]);
+
+  await queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: new Date().toISOString() });
+  await sync('cancelled');
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'case_conflict' });
+  await retryHeldDraft(phone.db, id);
+  await sync('in_progress');
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
+
+  const other = await beginInterview(await deathOnPhone());
+  for (const held of phone.server.state.deaths.values()) held.state = 'cancelled';
+  await syncInterviewer(phone.userId, phone.db);
+  expect(await deleteUnsentDraft(phone.db, other)).toBe(true);
+});
