@@ -60,6 +60,9 @@ test('a number loses its prefix, whether pasted or typed; a second one is asked 
   await userEvent.type(second, '09876543210');
   expect(second.value).toBe('987 654 3210');
   await userEvent.clear(second);
+  await userEvent.type(second, '91 98765 43210');
+  expect(second.value).toBe('987 654 3210');
+  await userEvent.clear(second);
   await userEvent.type(second, '+91 98765 432');
   expect(second.value).toBe('+91 98765 432');
   await userEvent.tab();

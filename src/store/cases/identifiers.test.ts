@@ -45,6 +45,8 @@ test('the phone field takes keystrokes as they come and recognises a pasted numb
   expect(phoneDigits('919')).toBe('919');
   expect(phoneDigits('09876543210')).toBe('9876543210');
   expect(phoneDigits('98765432101')).toBe('9876543210');
+  expect(phoneDigits('919 876 54321')).toBe('91987654321');
+  expect(phoneDigits('919876543210 5')).toBe('9876543210');
   expect(phoneDigits('+91 98765 43210')).toBe('9876543210');
   expect(phoneDigits('12345678901234')).toBe('1234567890');
   expect(phoneDigits('+44 7911 123-456')).toBe('+44 7911 123456');

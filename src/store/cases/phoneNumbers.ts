@@ -7,6 +7,7 @@ export const PY_SPACE =
 export const PHONE_PLACEHOLDER = '___ ___ ____';
 
 const NUMBER_LENGTH = 10;
+const COUNTRY_CODE = '91';
 const MAX_PREFIXED_LENGTH = 20;
 const SEPARATORS = new RegExp(`[${PY_SPACE}()-]`, 'g');
 /** A prefix is one only when exactly ten digits follow it. */
@@ -19,7 +20,8 @@ export function normalisePhone(value: unknown): string | null {
 }
 
 /**
- * What the field keeps while the user types. With the eleventh digit, what stands in front may turn out to be a prefix.
+ * What the field keeps while the user types. With the digits after the tenth, what stands in front may turn out to be a
+ * prefix: "91 98765 432" looks like a number, and would stay one if its last two digits were dropped.
  * After a plus the text stays as typed until it is a number: without the plus, "+91 98765 432" would look like one.
  */
 export function phoneDigits(text: string): string {
@@ -28,7 +30,9 @@ export function phoneDigits(text: string): string {
   if (rest !== undefined) {
     return normalisePhone(`+${digits}`) ?? `+${rest.replace(/[^0-9 ]/g, '')}`.slice(0, MAX_PREFIXED_LENGTH);
   }
-  return (digits.length > NUMBER_LENGTH && normalisePhone(digits)) || digits.slice(0, NUMBER_LENGTH);
+  const prefixLength = digits.startsWith(COUNTRY_CODE) ? COUNTRY_CODE.length : 0;
+  const kept = digits.slice(0, prefixLength + NUMBER_LENGTH);
+  return normalisePhone(digits) ?? normalisePhone(kept) ?? kept;
 }
 
 export const formatPhone = (digits: string): string =>
