@@ -191,9 +191,10 @@ function ConsentCard(props: Props) {
   const { consent, form, setForm } = props.page;
   const { change, readOnly } = editingOf(props);
   const [unconfirmed, setUnconfirmed] = useState<ConsentEnvelope>();
+  /** A refusal has yet to be saved, as what was entered before it had. */
   const recordWebConsent = (decision: ConsentEnvelope) =>
     setForm((held) => ({
-      ...(decision.decision === 'refused' ? { ...emptyForm(held.place), edited: held.edited } : held),
+      ...(decision.decision === 'refused' ? { ...emptyForm(held.place), edited: held.edited, dirty: true } : held),
       decision,
     }));
   /** A refusal removes what was entered, so a slip must not be enough. */

@@ -49,6 +49,10 @@ test('a refusal asks before it empties the form, can be taken back, and is saved
   await press('Change consent');
   expect(screen.queryByDisplayValue('Ramesh Misal')).toBeNull();
   await press('Respondent refuses');
+  for (const way of ['Home', 'New interview']) {
+    await press(way);
+    await press('Stay on this page');
+  }
   await choose('65+');
   await press('Save refusal');
   await chooseMissingUnit();

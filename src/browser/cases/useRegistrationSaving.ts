@@ -11,6 +11,7 @@ import { hasInterviewRegistrationAccess } from '../../server/accessSummary';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
 import { startDraftAt } from '../interview/draftStart';
+import { guardedNavigate } from '../shell/navigationGuard';
 import {
   type EditedRecord,
   formProblems,
@@ -204,7 +205,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
       sex: refusal.sex,
       onAge: (age: string) => setRefusal({ ...refusal, age }),
       onSex: (sex: string) => setRefusal({ ...refusal, sex }),
-      onNew: () => leaveRefusal(),
+      onNew: () => guardedNavigate(() => leaveRefusal()),
       onSave: () =>
         action.run(async () => {
           const body = {
