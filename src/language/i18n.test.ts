@@ -14,6 +14,7 @@ import {
   uiLanguages,
   uiLanguageTag,
   uiLocale,
+  uiLocaleBeside,
   uiTextKnown,
   validPackStrings,
 } from './i18n';
@@ -130,6 +131,17 @@ test('an interview starts in the preferred language, then English, then the firs
   expect(questionnaireDefault(codes('hi', 'mr'), 'ta')).toBe('hi');
   expect(questionnaireDefault(codes('mr', 'en'), 'ta')).toBe('en');
   expect(() => questionnaireDefault([], 'en')).toThrow('questionnaire_language_not_enabled');
+});
+
+test('the app follows an open questionnaire, unless that only lacks the language of its user', () => {
+  const beside = (locale: string, ...offered: string[]) =>
+    uiLocaleBeside(
+      locale,
+      offered.map((code) => ({ code })),
+    );
+  setUiLocale('hi');
+  expect([beside('mr', 'en', 'mr'), beside('en', 'en', 'hi')]).toEqual(['mr', 'en']);
+  expect([beside('en', 'en', 'mr'), uiLocaleBeside('en', undefined)]).toEqual(['hi', 'hi']);
 });
 
 test('locale codes of stored drafts are checked by their shape', () => {

@@ -169,12 +169,28 @@ export const questionnaireLocales = <Language extends { code: string }>(
   list: readonly Language[] | null | undefined,
 ): Language[] => [...(list ?? [])];
 
-/** The questionnaire language an interview starts in. */
+/** The wanted language if the questionnaire has it, else English, else its first. */
 export function questionnaireDefault(list: QuestionnaireLanguages | null | undefined, preferred?: string): string {
   if (!list) return 'en';
   if (list.length === 0) throw new Error('questionnaire_language_not_enabled');
   const enabled = (code: string | undefined) => list.find((language) => language.code === code)?.code;
   return enabled(preferred) || enabled('en') || list[0]?.code || 'en';
 }
+
+/**
+ * The questionnaire language an interview starts in. English is what projects have that ask for none: it gives way to
+ * the language that the user has chosen.
+ */
+export function firstInterviewLocale(options: {
+  available_locales?: QuestionnaireLanguages | undefined;
+  default_locale?: string | undefined;
+}): string {
+  const { default_locale: wanted = 'en' } = options;
+  return questionnaireDefault(options.available_locales, wanted === 'en' ? current : wanted);
+}
+
+/** The app follows an open questionnaire's language, unless that is English for want of the user's own. */
+export const uiLocaleBeside = (locale: string, list: QuestionnaireLanguages | null | undefined): string =>
+  locale === 'en' && !list?.some(({ code }) => code === current) ? current : locale;
 
 export const isLocaleCode = isLocale;

@@ -5,6 +5,7 @@ import { startSession } from '../../practice-server/auth';
 import { type Practice, SESSION_COOKIE } from '../../practice-server/practice';
 import { createPracticeServer } from '../../practice-server/server';
 import { routes } from '../boot/routes';
+import { setUiLocalePreference } from '../kit/theme/displayPreferences';
 
 type State = ReturnType<typeof createPracticeServer>['state'];
 
@@ -17,6 +18,8 @@ export function openBrowserApp(
 ) {
   const server = createPracticeServer({ deaths });
   const { state } = server;
+  // The app remembers a language that an earlier test has chosen.
+  void setUiLocalePreference('en');
   prepare?.(state);
   const user = state.users.get(userId);
   if (!user) throw new Error(`no account ${userId}`);

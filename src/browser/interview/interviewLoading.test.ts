@@ -1,4 +1,5 @@
 import { PRACTICE } from '../../../practice-server/accounts';
+import { setUiLocale } from '../../language/i18n';
 import { openTestBrowser } from '../../testing/testBrowser';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 import type { OpeningParams } from './draftOpening';
@@ -11,12 +12,13 @@ async function interviewer() {
     import('@corvelle/quellform/surface'),
     import('@corvelle/quellform/who2022'),
   ]);
+  const chooseUiLocale = vi.fn(async () => {});
   const open = async (params: OpeningParams) => {
     const interview = await loadInterview({
       runtime: { ...surface, ...who2022 } as unknown as WhoRuntime,
       bootstrap: browser.bootstrap,
       services: {
-        chooseUiLocale: async () => {},
+        chooseUiLocale,
         definitionCache: { get: async () => null, put: async () => {} },
         hasServedDefinition: () => false,
         markServedDefinition: async () => {},
@@ -31,7 +33,7 @@ async function interviewer() {
     // The form reads the draft once more.
     return { ...interview, server, form: await server.load(draftId) };
   };
-  return { browser, open };
+  return { browser, open, chooseUiLocale };
 }
 
 test('a prefilled answer that was cleared stays cleared, until a refusal has emptied the interview', async () => {
@@ -51,4 +53,19 @@ test('a prefilled answer that was cleared stays cleared, until a refusal has emp
 
   Object.assign(drafts.get(draftId) ?? {}, { answers_json: '{"Id10013":"yes"}' });
   expect((await open({ draftId })).form).toMatchObject({ currentSection: 'Interviewer', data: form.data });
+});
+
+test('a new interview keeps the language of its user, and a begun one its own', async () => {
+  const { browser, open, chooseUiLocale } = await interviewer();
+  const [first, second] = [...browser.server.state.deaths.values()].filter(({ state }) => state === 'registered');
+  onTestFinished(() => void setUiLocale('en'));
+  setUiLocale('hi');
+  const { draftId, locale, server, form } = await open({ deathId: first?.death_id });
+  expect(locale).toBe('hi');
+  server.save({ ...form, data: { ...form.data, Id10013: 'yes' } }).catch(() => {});
+  await server.flush();
+
+  setUiLocale('en');
+  expect([(await open({ draftId })).locale, (await open({ deathId: second?.death_id })).locale]).toEqual(['hi', 'en']);
+  expect(chooseUiLocale.mock.calls).toEqual([['hi'], ['hi'], ['en']]);
 });

@@ -4,7 +4,7 @@ import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { formTagExtensions, type ResolvedDefinition } from '../../definitions/formDefinitionRuntime';
 import { applyTranslations } from '../../interview/loading/translations';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
-import { questionnaireDefault } from '../../language/i18n';
+import { firstInterviewLocale, uiLocaleBeside } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
 import type { LastChange } from '../../model/access';
 import { type DraftEnvelope, withDefinitionPin } from '../../model/draft';
@@ -161,9 +161,9 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
     : await step(resolveDraftDefinition(context, detail, revision, options));
   const { instrument, pin } = resolved;
   const submitted = revision && normalizeRevisionEnvelope(revision.envelope, instrument, runtime.WHO_VA_FORM_VERSION);
-  const locale = envelope.locale ?? questionnaireDefault(options.available_locales, options.default_locale);
+  const locale = envelope.locale ?? firstInterviewLocale(options);
   const displayed = await step(translatedResolvedInstrument(resolved, locale, options, csrf));
-  await step(services.chooseUiLocale(locale));
+  await step(services.chooseUiLocale(uiLocaleBeside(locale, options.available_locales)));
 
   const answers = envelope.data ?? {};
   const prefilled = missingPrefill(detail.prefill, answers);

@@ -2,7 +2,7 @@
 // same to its end, whatever the project changes meanwhile.
 
 import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../coding/smartvaOptions';
-import { isLocaleCode, questionnaireDefault, uiLocale } from '../../language/i18n';
+import { firstInterviewLocale, isLocaleCode } from '../../language/i18n';
 import { isRecord } from '../../lib/guards';
 import type { ReferenceProject } from '../../model/referenceData';
 import { META } from '../../store/db/metaKeys';
@@ -41,10 +41,7 @@ export const usableConfig = (stored: unknown, projectId: string): DraftConfig | 
   isDraftConfig(stored) && stored.projectId === projectId ? stored : undefined;
 
 export function configFromReference({ project_id, form_options: options }: ReferenceProject): DraftConfig {
-  // The app follows the questionnaire's language. English is what projects have that ask for none: it must not take away
-  // the language that the user has chosen.
-  const { default_locale: wanted = 'en' } = options;
-  const locale = questionnaireDefault(options.available_locales, wanted === 'en' ? uiLocale() : wanted);
+  const locale = firstInterviewLocale(options);
   const translationVersion = options.translation_versions?.[locale];
   return {
     projectId: project_id,

@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
 import { errorText } from '../../kit/errorText';
+import { uiLocaleBeside } from '../../language/i18n';
 import { isSessionEnd } from '../../model/errors';
 import { standaloneTranslationsForDraft } from '../../standalone/translations';
 import { translationsForDraft } from '../../sync/reference/questionnaireTranslations';
@@ -45,7 +46,8 @@ export function useDisplayInstrument(
   useEffect(() => {
     let current = true;
     setDisplay(undefined);
-    const follow = () => chooseUiLocale(locale).catch(() => {});
+    const beside = uiLocaleBeside(locale, interview.project.form_options.available_locales);
+    const follow = () => chooseUiLocale(beside).catch(() => {});
     translationOf(userId, interview, locale)
       .then(async ({ pack, fallsBack }) => {
         if (!current) return;

@@ -1,7 +1,7 @@
 // How a submitted interview is set up for editing. Shared with the browser front end.
 import { WHO_VA_FORM_VERSION } from '@corvelle/quellform/surface';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
-import { isLocaleCode, questionnaireDefault, t } from '../../language/i18n';
+import { firstInterviewLocale, isLocaleCode, t } from '../../language/i18n';
 import { isRecord, isText } from '../../lib/guards';
 import type { Answers, DraftEnvelope, InterviewPrefill } from '../../model/draft';
 import type { ReferenceProject } from '../../model/referenceData';
@@ -32,8 +32,7 @@ export function configForRevision(
   { project_id: projectId, form_options: options }: RevisionProject,
 ): RevisionConfig {
   if (stored.projectId && stored.projectId !== projectId) throw new Error('revision_project_mismatch');
-  const locale =
-    envelope.locale || (stored.locale ?? questionnaireDefault(options.available_locales, options.default_locale));
+  const locale = envelope.locale || (stored.locale ?? firstInterviewLocale(options));
   if (!isLocaleCode(locale)) throw new Error('revision_locale_unavailable');
   const translationVersion =
     envelope.translation_version ?? stored.translationVersion ?? options.translation_versions?.[locale];
