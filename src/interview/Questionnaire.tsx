@@ -122,6 +122,7 @@ export function Questionnaire({
     if (!current) return;
     const save = () => {
       current.dropIgnoredAnswers();
+      current.end();
       return saving.finishForm();
     };
     void complete(current.validate(), save, false);

@@ -92,7 +92,8 @@ test('an interview that ended early is submitted with what it has, and may be co
   await screen.findByText(/^Section 1 of/);
   answerAge('41');
   const sent = await endEarly();
-  expect(sent).toMatchObject({ outcome: 'partially_completed', answers: { Id10010a: 41 } });
+  const ended = { Id10481: expect.any(String) };
+  expect(sent).toMatchObject({ outcome: 'partially_completed', answers: { Id10010a: 41, ...ended } });
 
   const { draft_id = '', va_sid = '' } = sent;
   const revised = { revisionDraftId: draft_id, revisionVaSid: va_sid };
@@ -101,5 +102,7 @@ test('an interview that ended early is submitted with what it has, and may be co
   await choose('Add more information');
   await press(/VA interviewer/);
   answerAge('42');
-  expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: { Id10010a: 42 } });
+  const { Id10011, Id10012, Id10481 } = sent.answers;
+  const corrected = { Id10010a: 42, Id10011, Id10012, Id10481 };
+  expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: corrected });
 });

@@ -16,6 +16,7 @@ export function useEarlyEnd(
     const { current: session } = form;
     if (!session) return;
     session.dropIgnoredAnswers();
+    session.end();
     complete(session.validate());
   }
 

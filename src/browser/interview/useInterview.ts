@@ -197,7 +197,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     restored: restore?.formKey === formKey ? restore.status : undefined,
     retryRestore: () => setAttempts(attempts + 1),
     formProps: {
-      // The form restores none of these from a draft, and would move the interview to the day it was reopened.
+      // The form takes no end of the interview from a draft, and would drop that of a revised one.
       initialData: systemAnswers(saving.latestAnswers() ?? interview.answers, language.instrument),
       serverProblems,
       onReady,

@@ -65,8 +65,8 @@ export function normalizeEnvelope(
 }
 
 /**
- * What the form records by itself, such as the day and the start of the interview. It restores none of these from a
- * draft, so unless they are its initial data, a revision would move the interview to the day of the revision.
+ * What the form records by itself: the day, the start and the end of the interview. It takes no end from a draft, so a
+ * revision gets these as its initial data.
  */
 export function systemAnswers(
   data: Answers,

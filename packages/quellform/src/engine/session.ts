@@ -304,13 +304,19 @@ export class UniversalWhoVaSession {
     });
   }
 
-  /** Replaces every answer of the respondent; calculated and system values stay the session's own. */
-  replaceData(newData: AnswerMap): void {
+  /**
+   * Replaces every answer of the respondent; calculated and system values stay the session's own. An interview that goes
+   * on brings `earlier`, its stored answers: it began when it began, not when it was opened again, and has yet to end.
+   */
+  replaceData(newData: AnswerMap, earlier: AnswerMap = {}): void {
     const { questionsByName } = this.index();
     const data: AnswerMap = {};
     for (const question of this.instrument.questions) {
-      const kept = isShown(question) ? undefined : this.data[question.name];
-      if (kept !== undefined) data[question.name] = kept;
+      if (isShown(question)) continue;
+      const { name, control, sourceType } = question;
+      const isRecorded = control === 'system' && sourceType !== 'end' && !isEmpty(earlier[name]);
+      const kept = isRecorded ? earlier[name] : this.data[name];
+      if (kept !== undefined) data[name] = kept;
     }
     for (const [name, value] of Object.entries(reduceNationalIdData(newData))) {
       const question = questionsByName.get(name);
@@ -322,16 +328,6 @@ export class UniversalWhoVaSession {
     this.lockedQuestionNames = this.enforcedLocks();
     this.issues = [];
     this.currentSectionName = this.currentSection().name;
-    this.notify();
-  }
-
-  /** An interview that goes on began when it began, not when it was opened again. It has yet to end. */
-  keepBeginning(stored: AnswerMap): void {
-    const data = { ...this.data };
-    for (const { name, control, sourceType } of this.instrument.questions) {
-      if (control === 'system' && sourceType !== 'end' && !isEmpty(stored[name])) data[name] = stored[name];
-    }
-    this.data = this.calculatedData = applyCalculations(this.instrument, data);
     this.notify();
   }
 
@@ -449,12 +445,21 @@ export class UniversalWhoVaSession {
     this.notify();
   }
 
+  private withEnd(): AnswerMap {
+    const ends = this.instrument.questions.filter(({ sourceType }) => sourceType === 'end');
+    const now = this.now().toISOString();
+    return { ...this.data, ...Object.fromEntries(ends.map(({ name }) => [name, now])) };
+  }
+
+  /** For an interview that ends early, through `validate`. */
+  end(): void {
+    this.data = this.withEnd();
+    this.notify();
+  }
+
   /** Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. */
   complete(): ValidationResult {
-    const data = { ...this.data };
-    const ended = this.now().toISOString();
-    for (const { name, sourceType } of this.instrument.questions) if (sourceType === 'end') data[name] = ended;
-    const result = validateSubmission(this.instrument, data, this.locale, this.messages);
+    const result = validateSubmission(this.instrument, this.withEnd(), this.locale, this.messages);
     this.data = result.data;
     this.issues = [...result.issues];
     this.notify();

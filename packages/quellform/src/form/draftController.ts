@@ -141,8 +141,7 @@ export function useDraft(inputs: DraftInputs): Draft {
     if (draft) {
       const answers = withNewerAnswers(draft.data, opened.data, session.data);
       const changed = session.data !== opened.data;
-      session.replaceData(answers);
-      session.keepBeginning(draft.data);
+      session.replaceData(answers, draft.data);
       createdAt.current = draft.createdAt;
       if (!changed) stored.current = session.data;
     }
