@@ -1,5 +1,5 @@
 /** The built-in questionnaire on screen, as an interviewer meets it. */
-import { screen } from '@testing-library/react';
+import { act, screen } from '@testing-library/react';
 import { card, drawForm, heading, press, type } from '../testing/form';
 import { whoVa2022Instrument } from '../who2022';
 
@@ -41,6 +41,36 @@ test('ages are filled in from the dates, questioned where they disagree, and cor
   await press('assist-fix-action-age_child_years');
   expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 12 });
   expect(card('age_child_years')).toBeNull();
+});
+
+test('an age that the dates no longer give is taken back, and a newborn of two calendar years is asked about', async () => {
+  const { session, goToSection } = await drawForm(whoVa2022Instrument, {
+    initialData: {
+      Id10013: 'yes',
+      Id10020: 'no',
+      dob_precision: 'year',
+      dob_year: '2021-01-01',
+      Id10022: 'yes',
+      Id10023_b: '2024-01-05',
+    },
+  });
+  await goToSection('info_on_deceased');
+  expect(session.data).toMatchObject({ age_group: 'child', age_child_unit: 'years', age_child_years: 3 });
+
+  await act(async () => session.setAnswer('dob_year', '2023-01-01'));
+  expect(session.data.age_group).toBeUndefined();
+  expect(session.issues.map(({ question }) => question)).toEqual(['age_group']);
+  expect(text('assist-hint-age_group')).toBe('The dates suggest about 5 days to 1 year');
+  await press('question-age_group-choice-child');
+  expect([session.data.age_child_unit, card('age_child_years')]).toEqual([undefined, null]);
+  await press('question-age_group-choice-neonate');
+  type('age_neonate_days', '9');
+  expect(session.data).toMatchObject({ isNeonatal: '1', ageInDaysNeonate: 9 });
+
+  // What the interviewer answered stays, whatever the dates say.
+  await act(async () => session.setAnswer('dob_year', '2021-01-01'));
+  await act(async () => session.setAnswer('dob_year', '2023-01-01'));
+  expect(session.data).toMatchObject({ age_group: 'neonate', age_neonate_days: 9 });
 });
 
 test('the narrative tells its language until the interviewer does', async () => {

@@ -37,6 +37,8 @@ test.each<[AnswerMap, object | undefined]>([
   [bornInMonth('2023-05', '2024-02-20'), { minDays: 265, maxDays: 295, group: 'child', estimate: undefined }],
   [years(2010, 2024), { years: 14, group: 'adult' }],
   [years(2012, 2024), { years: 12, group: undefined }],
+  [years(2022, 2024), { years: 2, group: 'child' }],
+  [years(2023, 2024), { years: 1, group: undefined, minDays: 1, maxDays: 730 }],
   [years(2024, 2024), { years: 0, group: undefined, minDays: 0 }],
 ])('%j is %j', (answers, expected) => {
   const age = deriveAge(answers);

@@ -36,9 +36,9 @@ const FIRST_DAY_IN_YEARS = 730.5;
 const groupOfDays = (days: number): AgeGroup =>
   days <= LAST_NEONATE_DAY ? 'neonate' : days < FIRST_ADULT_DAY ? 'child' : 'adult';
 
-/** Years alone leave both the first year and the twelfth open. */
+/** Years alone leave much open: a baby born in one year and dead in the next lived a day, or nearly two years. */
 const groupOfYears = (years: number): AgeGroup | undefined =>
-  years >= 13 ? 'adult' : years >= 1 && years <= 11 ? 'child' : undefined;
+  years >= 13 ? 'adult' : years >= 2 && years <= 11 ? 'child' : undefined;
 
 export const childUnit = (days: number): AgeUnit =>
   days <= LAST_DAY_IN_DAYS ? 'days' : days < FIRST_DAY_IN_YEARS ? 'months' : 'years';

@@ -70,6 +70,13 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
   useEffect(() => {
     if (!active) return;
     const locked = new Set(lockedQuestionNames);
+    // An age that corrected dates no longer give is taken back. The group goes last: what it hides can't be missing.
+    for (const [question, value] of [...memory.applied].reverse()) {
+      if (!asked.has(question) || suggestions.has(question) || question === NARRATIVE_LANGUAGE) continue;
+      memory.applied.delete(question);
+      const isOwn = session.data[question] === value && !memory.answered.has(question);
+      if (isOwn && !locked.has(question)) write(question, undefined);
+    }
     for (const [question, { value }] of suggestions) {
       const answer = session.data[question];
       const free = isEmpty(answer) || answer === memory.applied.get(question);
@@ -77,7 +84,7 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
       memory.applied.set(question, value);
       write(question, value);
     }
-  }, [active, suggestions, lockedQuestionNames, session, memory, write]);
+  }, [active, asked, suggestions, lockedQuestionNames, session, memory, write]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the memory's content
   const assists = useMemo(() => {
