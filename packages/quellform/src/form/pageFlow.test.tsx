@@ -125,6 +125,13 @@ test.each<[width: number, header: boolean]>([
   expect(screen.queryByTestId('section-rail') !== null).toBe(!header);
 });
 
+test('a long way is told as what is done and what is not, wherever the interviewer stands', async () => {
+  formWidth(411);
+  const sections = Array.from({ length: 9 }, (_, index) => [`s${index}`, { [`q${index}`]: {} }]);
+  await drawForm(questionnaire(Object.fromEntries(sections)), { initialData: { q0: 'yes', q8: 'yes' } });
+  expect(screen.getByTestId('section-progress').textContent).toBe('2 done✓7 left');
+});
+
 const layouts = new Set<ViewProps['onLayout']>();
 const Measured = ({ onLayout, ...props }: ViewProps) => {
   layouts.add(onLayout);

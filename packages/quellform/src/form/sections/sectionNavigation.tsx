@@ -89,14 +89,13 @@ function StripContent({ items, messages, onSelect, condensed, activeIndex }: Str
   }
   if (!active) return null;
   const done = items.filter(({ status }) => status === 'complete').length;
-  const left = items.length - activeIndex - 1;
   return (
     <>
       <Text style={styles.stripCount}>{messages.sectionsDone(done)}</Text>
       <View style={[styles.stripLine, styles.stripLineDone, { flexGrow: Math.max(1, activeIndex) }]} />
       <Dot item={active} current onSelect={onSelect} />
-      <View style={[styles.stripLine, { flexGrow: Math.max(1, left) }]} />
-      <Text style={styles.stripCount}>{messages.sectionsRemaining(left)}</Text>
+      <View style={[styles.stripLine, { flexGrow: Math.max(1, items.length - activeIndex - 1) }]} />
+      <Text style={styles.stripCount}>{messages.sectionsRemaining(items.length - done)}</Text>
     </>
   );
 }
