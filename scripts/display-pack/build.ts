@@ -4,7 +4,17 @@ import type { QuestionRecord } from '@corvelle/quellform/surface';
 import { canonicalContent } from '../../src/coding/case-view/displayPack';
 import { serverStripInstrument } from '../../src/coding/case-view/relevance';
 import { LAYOUT } from './layout';
-import { DIAGNOSES, FINDINGS, FLIPPED, INFORMATIONAL, PLAIN_LABELS, SHORT_TEXTS, SUMMARY_VALUES } from './wording';
+import {
+  CODED_NUMBERS,
+  DIAGNOSES,
+  FINDINGS,
+  FLIPPED,
+  INFORMATIONAL,
+  NUMBER_CODES,
+  PLAIN_LABELS,
+  SHORT_TEXTS,
+  SUMMARY_VALUES,
+} from './wording';
 
 const NARRATION = 'vanarrationanddocuments';
 const HISTORY = 'vahealthhistorydetails';
@@ -22,6 +32,11 @@ function shortText({ label }: QuestionRecord): string {
     .replace(/^(Enter|Copy) (the )?/, '')
     .replace(/\s*:$/, '');
   return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+function choicesOf({ name, choices = [], constraint }: QuestionRecord): [value: string, label: string][] {
+  const takesCodes = CODED_NUMBERS.includes(name) || /\.\s*=\s*99 or \.\s*=\s*88/.test(constraint?.source ?? '');
+  return takesCodes ? NUMBER_CODES : choices.map(({ value, label }) => [value, label.en ?? value]);
 }
 
 export function buildDisplayPack() {
@@ -65,9 +80,9 @@ export function buildDisplayPack() {
       code,
       subcategories.map(([subcategory, label]) => [subcategory, label, SUBCATEGORY_MODES[subcategory] ?? 'default']),
     ]),
-    choices: shown.flatMap(({ name, choices }) =>
-      choices?.length ? [[name, choices.map(({ value, label }) => [value, label.en ?? value])]] : [],
-    ),
+    choices: shown
+      .map((question) => [question.name, choicesOf(question)] as const)
+      .filter(([, choices]) => choices.length > 0),
     flip_labels: FLIPPED.map(labelOf),
     info_labels: INFORMATIONAL.map(labelOf),
     summary: {

@@ -62,6 +62,15 @@ export const DIAGNOSES: Record<string, string> = {
   Id10144: 'Liver disease',
 };
 
+/** What a number stands for where it is no number. */
+export const NUMBER_CODES: [value: string, label: string][] = [
+  ['99', "Doesn't know"],
+  ['88', 'Refused to answer'],
+];
+
+/** Calculated from answers that may be such a code; other answers never make them 88 or 99. */
+export const CODED_NUMBERS = ['Id10120', 'Id10148', 'Id10161', 'Id10167', 'Id10274'];
+
 /** "No" is the finding. */
 export const FLIPPED =
   'Id10104 Id10105 Id10109 Id10110 Id10111 Id10271 Id10272 Id10330 Id10342 Id10387 Id10391 Id10393 Id10408'.split(' ');
