@@ -1,4 +1,4 @@
-/** What every build changes in the WHO questions themselves: hints, defaults and checks across dates. */
+/** What every build changes in the WHO questions themselves: hints, defaults, checks and a calculation. */
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import type { ConstraintReason, QuestionRecord } from '../engine/types';
 import {
@@ -75,6 +75,26 @@ const ADJUSTMENTS: Record<string, Adjustment> = {
   Id10057: withHint(PLACE_ADDRESS_HINTS.Id10057),
   Id10072: withHint(PLACE_ADDRESS_HINTS.Id10072),
   Id10004: (question) => ({ ...question, hint: {} }),
+  // The year of death begins the count: who turned 12 in it may have died at 11.
+  age_group: (question) =>
+    changed(question, {
+      constraint: {
+        source:
+          "not(${ageInDays2}>=12*365.25 and selected(.,'child')) and not(${ageInDays2}>27 and selected(.,'neonate'))",
+      },
+    }),
+  // An age entered in days, 28 to 60, gives no age in months.
+  Id10121: (question) =>
+    changed(question, {
+      constraint: {
+        source: '.>=1 and .<=11 and (.<=${ageInMonthsByYear} or (string-length(${ageInMonthsByYear})=0 and .<=1))',
+      },
+    }),
+  // 99 and 88 hours are "not known" and "refused".
+  Id10197: (question) => ({
+    ...question,
+    calculation: { source: `if(\${Id10196}=99 or \${Id10196}=88, '', ${question.calculation?.source ?? "''"})` },
+  }),
 };
 
 export const adjusted = (question: QuestionRecord): QuestionRecord =>

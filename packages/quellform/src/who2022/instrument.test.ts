@@ -139,6 +139,9 @@ test.each<[string, AnswerValue, AnswerMap, string | undefined]>([
     'Date of registration cannot be before the date of death.',
   ],
   ['Id10071', '2999-01-01', {}, 'Date of registration cannot be in the future.'],
+  // Born in June 2012 and dead in 2024: perhaps still 11.
+  ['age_group', 'child', { ageInDays2: 4231 }, undefined],
+  ['age_group', 'child', { ageInDays2: 4383 }, 'This age group does not fit the year of death and the date of birth.'],
   ['md_count', 31, {}, 'Enter a number from 0 to 30'],
   ['ds_count', 6, {}, 'Enter a number from 0 to 5'],
   ['abha_number', '12-3456-7890-1234', {}, undefined],

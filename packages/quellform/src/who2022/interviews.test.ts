@@ -95,6 +95,8 @@ test('a baby whose date of birth nobody knows', () => {
   const infant = consentedInterview({ ...undated, age_group: 'child', age_child_unit: 'days', age_child_days: 40 });
   infant.skips('Id10366_check');
   infant.expects('Id10363');
+  infant.tell({ id10120_unit: 'months', Id10121: 1 });
+  expect(() => infant.answer('Id10121', 2)).toThrow();
 });
 
 test('a woman who died 10 days after giving birth', () => {
@@ -132,10 +134,17 @@ test('an old man whose dates nobody knows', () => {
   interview.skips('Id10021', 'Id10023_a', 'Id10023_b', 'displayAgeAdult', 'Id10411');
   interview.tell({ age_group: 'adult', age_adult: 81 });
   interview.expects('Id10059', 'Id10411', 'Id10125');
-  interview.tell({ id10120_unit: 'months', Id10121: 4 });
+  interview.tell({ id10120_unit: 'months', Id10121: 4, Id10194: 'yes', id10196_unit: 'hours', Id10196: 99 });
   const { valid, data } = interview.finish(undefined, { everything: true });
   expect(valid).toBe(true);
-  expect(data).toMatchObject({ isAdult: '1', ageInDays: '', ageInYears2: 81, ageInMonthsByYear: 972, Id10120: 120 });
+  expect(data).toMatchObject({
+    isAdult: '1',
+    ageInDays: '',
+    ageInYears2: 81,
+    ageInMonthsByYear: 972,
+    Id10120: 120,
+    Id10197: '',
+  });
   expect(Object.values(data)).not.toContain(Number.NaN);
   expectOnlySectionsFor('adult', interview.sectionsSeen, ONLY_WOMEN);
 });
