@@ -158,7 +158,7 @@ export function createDorisSupportExtension(lastOrder: number, pathOf: (anchor: 
       'Id10366_confirm',
       next(),
       path,
-      '[This is an unusual birth weight: ${Id10366} grammes. Please confirm that it is in grammes and that you checked it on the card.]',
+      '[This is an unusual birth weight: ${Id10366} grammes. Please confirm that it is in grammes, and that you checked it on the card or asked the family again.]',
       {
         sourceType: 'acknowledge',
         dataType: 'boolean',

@@ -124,33 +124,33 @@ interface Step {
 const STEPS: Step[] = [
   {
     number: 12,
-    span: 'Time to decide to seek health care',
-    amount: 'How long did it take to decide to seek health care',
+    span: 'Time until the decision to seek health care',
+    amount: 'How long after the first sign of illness was it decided to seek health care',
   },
   {
     number: 13,
-    span: 'Time to arrange transport',
-    amount: 'How long did it take to arrange transport',
+    span: 'Time until transport was arranged',
+    amount: 'How long after the first sign of illness was transport arranged',
   },
   {
     number: 14,
-    span: 'Time to reach the first health care facility or physician',
-    amount: 'How long did it take to reach the first facility or physician',
+    span: 'Time until the patient reached the first health care facility or physician',
+    amount: 'How long after the first sign of illness did the patient reach the first facility or physician',
   },
   {
     number: 15,
     span: 'Time until a doctor attended the patient',
-    amount: 'How long did it take until a doctor attended the patient',
+    amount: 'How long after the first sign of illness did a doctor attend the patient',
   },
   {
     number: 16,
     span: 'Time until treatment began or the patient was referred to a higher centre',
-    amount: 'How long did it take until treatment or referral',
+    amount: 'How long after the first sign of illness did treatment begin, or was the patient referred',
   },
   {
     number: 17,
-    span: 'Time to reach the facility where the patient died',
-    amount: 'How long did it take to reach the facility where the patient died',
+    span: 'Time until the patient reached the facility where the death happened',
+    amount: 'How long after the first sign of illness did the patient reach the facility where the death happened',
   },
   {
     number: 18,
@@ -270,7 +270,7 @@ export function socialAutopsy(groupPath: string[], groupParent: string, next: Ne
       'sa_note',
       next(),
       times,
-      '[Count each time below from the first sign of illness, unless it says otherwise. Choose the unit, then the number.]',
+      '[Count each time below from the first sign of illness, unless it says otherwise. Choose the unit, then the number. For more than 999 days enter 999 days.]',
       { sourceType: 'note', dataType: 'none', control: 'note' },
     ),
     ...STEPS.flatMap((step) => chronologyStep(step, times, next)),
