@@ -23,11 +23,12 @@ const PIN = '246810';
 let phone: ReturnType<typeof connectTestPhone>;
 const cleanups: (() => void)[] = [];
 
-beforeEach(async () => {
-  phone = connectTestPhone();
+async function connect(serverNow?: () => number): Promise<void> {
+  phone = connectTestPhone(serverNow);
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
   phone.sent.length = 0;
-});
+}
+beforeEach(() => connect());
 afterEach(async () => {
   for (const cleanup of cleanups.splice(0)) cleanup();
   await lockAll();
@@ -77,6 +78,18 @@ test('new tokens that are slow to arrive do not cost the session', async () => {
     if (request.url.endsWith(REFRESH)) vi.advanceTimersByTime(60_000);
     return reply;
   });
+  expect((await authedRequest(USER, ACCESS)).status).toBe(200);
+});
+
+test('new tokens that were lost on the way are asked for again, and nobody has to sign in', async () => {
+  let serverTime = Date.now();
+  await connect(() => serverTime);
+  expireTokens();
+  phone.server.misbehave({ path: `/api/v1${REFRESH}`, drop: 'after' });
+  for (const _ of ['lost', 'too soon']) await expect(authedRequest(USER, ACCESS)).rejects.toThrow(TypeError);
+  expect(await account()).not.toHaveProperty('needs_sign_in');
+
+  serverTime += 61_000;
   expect((await authedRequest(USER, ACCESS)).status).toBe(200);
 });
 
