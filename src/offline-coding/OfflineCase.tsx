@@ -43,8 +43,9 @@ function useOfflineCase({ db, userId, clientDraftId: draftId, account }: Offline
     return session.close;
   }, [session]);
 
-  const { onBeforeLock } = useAppState();
+  const { onBeforeLock, holdRefresh } = useAppState();
   useEffect(() => onBeforeLock(session.draftWritten), [onBeforeLock, session]);
+  useEffect(holdRefresh, [holdRefresh]);
 
   const wantsEngine = hasAccess && state.doris === 'idle';
   useEffect(() => {

@@ -3,7 +3,7 @@ import { loadAccounts, loadActiveSlot } from '../accounts/accounts';
 import { assertIcd11DorisEnabled } from '../app-state/icd11Doris';
 import type { DraftEnvelope } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
-import { canUseOfflineCoding } from '../server/variant';
+import { mayFinishOfflineCoding } from '../server/variant';
 import { isRefused } from '../store/consent/consentAnswers';
 import { consentForDraft } from '../store/consent/consentStore';
 import { accountStoreIdentityIsInSelectedMode } from '../store/db/accountSlots';
@@ -52,6 +52,6 @@ export async function assertAllowed(local: LocalCase): Promise<void> {
   const slot = await loadActiveSlot();
   if (!(await accountStoreIdentityIsInSelectedMode(local.userId))) throw accessRevoked();
   const account = (await loadAccounts(slot)).find(({ user_id }) => user_id === local.userId);
-  const mayCode = account && projectId && canUseOfflineCoding(account, projectId);
+  const mayCode = account && projectId && mayFinishOfflineCoding(account, projectId);
   if (!mayCode || (await loadActiveSlot()) !== slot) throw accessRevoked();
 }

@@ -1,5 +1,6 @@
 import { PRACTICE } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
+import { markSignInRequired } from '../accounts/authedRequest';
 import { setIcd11DorisEnabled } from '../app-state/icd11Doris';
 import type { CodDraft } from '../coding/browserDraft';
 import { parseWorkspace } from '../coding/contracts/workspace';
@@ -233,6 +234,13 @@ describe('saving', () => {
     expect(session.isSaved()).toBe(true);
     await expect(code(session, { antecedent_cod: 'KA60' })).rejects.toMatchObject({ status: 422 });
     expect(session.isSaved()).toBe(false);
+  });
+
+  test('a case that is open can be finished after the session has ended', async () => {
+    const session = await open();
+    await markSignInRequired(phone.userId);
+    await code(session);
+    expect(session.isSaved()).toBe(true);
   });
 
   test('a cause that does not fit is refused, or saved once its age is confirmed', async () => {

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { usePathname } from 'expo-router';
 import { PRACTICE } from '../../practice-server/accounts';
+import { markSignInRequired } from '../accounts/authedRequest';
 import { setIcd11DorisEnabled } from '../app-state/icd11Doris';
 import { build } from '../platform/build.node';
 import { setLifecycle } from '../platform/lifecycle.node';
@@ -121,15 +122,21 @@ describe('a local case', () => {
   });
 });
 
-test('whose coding goes to a server learns that the note beside it does not', async () => {
+test('whose coding goes to a server learns that the note beside it does not, and may go on without a session', async () => {
   resetSecureStore();
   const phone = await signInAmongCases(PRACTICE.interviewerAndCoder);
   onTestFinished(phone.end);
   const id = await queueInterview(phone.db, STROKE);
   await saveDraftConsent(phone.db, id, await askConsent(phone.userId, phone.db, 'granted', id));
-  await openApp(pages, `/offline-coding?userId=${phone.userId}`);
+  const app = await openApp(pages, `/offline-coding?userId=${phone.userId}`);
   await press(/ · Not coded$/);
   await screen.findByText(/^This note stays on this phone/);
+
+  await markSignInRequired(phone.userId);
+  await act(() => app().reload());
+  screen.getByText(/^This note stays on this phone/);
+  await switchCoding(false);
+  await waitFor(() => expect(app().accounts[0]?.needs_sign_in).toBe(true));
 });
 
 describe('the demo', () => {

@@ -1,6 +1,7 @@
 /** A server's case on the phone. Loaded through `import()`, as it brings the editors and the form's controls along. */
 import { useRouter } from 'expo-router';
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
+import { useAppState } from '../app-state/appState';
 import { assertIcd11DorisEnabled, useIcd11DorisPreference } from '../app-state/icd11Doris';
 import type { WorkspaceMode } from '../coding/contracts/workspace';
 import type { AccountRecord } from '../model/account';
@@ -21,6 +22,8 @@ export function PhoneCase({ account, vaSid, mode, training }: PhoneCaseProps) {
   const userId = account.user_id;
   const { api, request } = usePhoneDesk(account, mode, training ? 'standard' : undefined);
   const identity = useMemo(() => ({ vaSid, mode }), [vaSid, mode]);
+  const { holdRefresh } = useAppState();
+  useEffect(() => (mode === 'view' ? undefined : holdRefresh()), [mode, holdRefresh]);
   const preference = useIcd11DorisPreference();
   // A reviewer who does not code has no coding queue to return to from a read-only case.
   const isReviewer = mode === 'reviewing' || (mode === 'view' && !account.coding_access && account.reviewing_access);

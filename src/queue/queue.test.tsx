@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { router } from 'expo-router';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { PRACTICE } from '../../practice-server/accounts';
 import { deskOf } from '../../practice-server/coding/testDesk';
 import { createPracticeServer, type PracticeServer } from '../../practice-server/server';
+import { setTermsRequired } from '../accounts/accountAccess';
 import type { WorkspaceApi } from '../coding/workspaceApi';
 import { ApiError, NetworkError } from '../model/errors';
 import { shown } from '../platform/dialogs.node';
@@ -14,7 +16,7 @@ import { CodeNowButton } from './CodeNowButton';
 import { createNativeCodingHistoryCache } from './historyCache';
 import { QueueScreen, type QueueScreenProps } from './QueueScreen';
 import { queueAvailability } from './queueLoads';
-import { OrvoCoding } from './workspaceRoutes';
+import { OrvoCoding, OrvoWorkspace } from './workspaceRoutes';
 
 let server: PracticeServer;
 let api: WorkspaceApi;
@@ -217,6 +219,20 @@ test('a coder changes the languages, and the queue follows', async () => {
   await press('Save');
   await screen.findByText('Your languages: Hindi');
   await waitFor(() => expect(screen.queryByText('Pick case')).toBeNull());
+});
+
+test('new terms wait until the coder has left the case', async () => {
+  const phone = await signInAmongCases(PRACTICE.coder);
+  onTestFinished(phone.end);
+  const pages = { index: () => <p>Profiles</p>, coding: OrvoCoding, workspace: OrvoWorkspace };
+  const app = await openApp(pages, `/coding?userId=${phone.userId}`);
+  await press('Pick case');
+  await screen.findByTestId('case-summary');
+  await act(() => setTermsRequired(phone.userId, true));
+  await act(() => app().reload());
+  expect(app().accounts[0]).not.toHaveProperty('terms_required');
+  act(() => router.back());
+  await waitFor(() => expect(app().accounts[0]?.terms_required).toBe(true));
 });
 
 describe('code now', () => {

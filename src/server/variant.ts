@@ -42,14 +42,17 @@ export function offlineCodingQuality({ projects }: Pick<AccessSummary, 'projects
   return Object.fromEntries(entries.filter(([, quality]) => quality.narrative_qa || quality.social_autopsy));
 }
 
-/** For one project, or with none given, for any. */
-export function canUseOfflineCoding(account: AccountRecord, projectId?: string | null): boolean {
-  const { needs_sign_in, access_removed, terms_required, signed_out } = account;
-  if (needs_sign_in || access_removed || terms_required || signed_out) return false;
+/** What is begun can be finished after the session has ended, or before new terms are accepted. */
+export function mayFinishOfflineCoding(account: AccountRecord, projectId?: string | null): boolean {
+  if (account.access_removed || account.signed_out) return false;
   if (account.standalone) return true;
   const projects = account.offline_coding_access ?? [];
   return projectId ? projects.includes(projectId) : projects.length > 0;
 }
+
+/** For one project, or with none given, for any. */
+export const canUseOfflineCoding = (account: AccountRecord, projectId?: string | null): boolean =>
+  !account.needs_sign_in && !account.terms_required && mayFinishOfflineCoding(account, projectId);
 
 export const canUseOnlineCoding = ({ coding_access }: AccountRecord): boolean => coding_access === true;
 

@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
+import { setTermsRequired } from '../../accounts/accountAccess';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { shown } from '../../platform/dialogs.node';
 import { setSecureItem } from '../../platform/secureStore.node';
@@ -62,6 +63,20 @@ test('a death registered from the tab belongs where the home works, and the form
   const question = shown.at(-1);
   if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
   await waitFor(() => expect(name.value).toBe(''));
+});
+
+test('new terms wait for a registration that is begun, but not for an empty form', async () => {
+  await refreshReferenceData(trainingPending.userId, await signIn(trainingPending), { force: true });
+  const app = await openApp({ register: Register }, `/register?userId=${userId}`);
+  const name = await screen.findByRole('textbox', { name: 'Name of the deceased' });
+  const termsShown = async (value: string) => {
+    await act(() => setTermsRequired(userId, false).then(app().reload));
+    fireEvent.change(name, { target: { value } });
+    await act(() => setTermsRequired(userId, true).then(app().reload));
+    return app().accounts[0]?.terms_required === true;
+  };
+  expect([await termsShown('Radha Bai'), await termsShown('')]).toEqual([false, true]);
+  await act(() => app().lockNow());
 });
 
 test('a refusal met by somebody who interviews nobody can be taken back, and is sent without a name', async () => {

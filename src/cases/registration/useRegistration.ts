@@ -10,6 +10,7 @@ import { lifecycle, onLifecycle } from '../../platform/lifecycle';
 import { goBack } from '../../shell/goBack';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { createRegistrationActions, type RegistrationActions, type RegistrationHost } from './registrationActions';
+import { hasContent } from './registrationFields';
 import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
 import type { RegistrationState } from './registrationState';
 
@@ -100,7 +101,12 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     if (isInFront) void session.load();
   }, [session, isInFront, lockVersion, offline]);
   useEffect(() => onBeforeLock(session.flush), [onBeforeLock, session]);
-  useEffect(holdRefresh, [holdRefresh]);
+  // With nothing entered, new terms come first: they would allow one more registration.
+  const isBegun = usePiece(
+    form,
+    ({ fields, consent, saving }) => hasContent(fields) || consent !== undefined || saving,
+  );
+  useEffect(() => (isBegun ? holdRefresh() : undefined), [isBegun, holdRefresh]);
 
   const guard = useLeaveGuard(true);
   const [leaving, setLeaving] = useState<{ proceed: () => void }>();

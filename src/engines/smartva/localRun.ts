@@ -7,7 +7,7 @@ import { isSmartVaOptionsSnapshot, type SmartVaOptionsSnapshot } from '../../cod
 import { isSha256 } from '../../lib/guards';
 import { singleFlight } from '../../lib/singleFlight';
 import type { StoreHandle } from '../../model/storeHandle';
-import { canUseOfflineCoding, isOrvoVariant } from '../../server/variant';
+import { isOrvoVariant, mayFinishOfflineCoding } from '../../server/variant';
 import { accountStoreIdentityIsInSelectedMode } from '../../store/db/accountSlots';
 import { acquireLocalCodingEditor } from '../../store/drafts/localCodingLeases';
 import { draftAnswersSha256 } from '../../sync/upload/submission';
@@ -151,7 +151,7 @@ async function createAccessCheck({ db, userId, draftId }: LocalDraft): Promise<(
     const draft = await db.getFirstAsync<{ project_id: string | null }>('SELECT project_id FROM drafts WHERE id = ?', [
       draftId,
     ]);
-    return Boolean(account && draft?.project_id && canUseOfflineCoding(account, draft.project_id)) && isSameSlot();
+    return Boolean(account && draft?.project_id && mayFinishOfflineCoding(account, draft.project_id)) && isSameSlot();
   }
   return async () => {
     if (!(await isAllowed())) throw new LocalSmartVaError('offline_case_access_revoked');
