@@ -4,7 +4,7 @@
  */
 import { useSyncExternalStore } from 'react';
 import { httpFetch } from '../platform/http';
-import { getSecureItem, setSecureItem } from '../platform/secureStore';
+import { deleteSecureItem, getSecureItem, setSecureItem } from '../platform/secureStore';
 import { isOffline } from './network';
 
 export interface PhoneClock {
@@ -21,6 +21,7 @@ export const BLOCK_SECONDS = 4 * 60 * 60;
 const JUMP_SECONDS = 60;
 const STORED_CLOCK = 'phone_clock';
 const RECHECK_PATH = '/api/v1/app/android/latest';
+const RECHECK_MS = 10_000;
 
 let clock: PhoneClock | undefined;
 const subscribers = new Set<() => void>();
@@ -76,13 +77,25 @@ export async function loadPhoneClock(): Promise<void> {
 export async function recheckPhoneClock(origin: string): Promise<boolean> {
   const before = clock?.measuredAt;
   if (isOffline()) return false;
+  const handle = new AbortController();
+  const timer = setTimeout(() => handle.abort(), RECHECK_MS);
+  const begun = Date.now();
   try {
-    const reply = await httpFetch(`${origin}${RECHECK_PATH}`, { cache: 'no-store' });
-    recordServerDate(reply.headers.get('Date'));
+    const reply = await httpFetch(`${origin}${RECHECK_PATH}`, { cache: 'no-store', signal: handle.signal });
+    // As in every request: what was read much later says nothing.
+    if (Date.now() - begun <= RECHECK_MS) recordServerDate(reply.headers.get('Date'));
   } catch {
     return false;
+  } finally {
+    clearTimeout(timer);
   }
   return clock?.measuredAt !== before;
+}
+
+/** The user has set the clock right where no server can confirm it. The next reply measures anew. */
+export async function forgetPhoneClock(): Promise<void> {
+  setClock(undefined);
+  await deleteSecureItem(STORED_CLOCK);
 }
 
 export const getPhoneClock = (): PhoneClock | undefined => clock;

@@ -10,7 +10,14 @@ import { Screen } from '../kit/phone/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
 import { setNetworkState } from '../platform/network.node';
-import { deleteSecureItem, resetSecureStore, secureStoreFault, setSecureItem } from '../platform/secureStore.node';
+import {
+  deleteSecureItem,
+  resetSecureStore,
+  secureItems,
+  secureStoreFault,
+  setSecureItem,
+} from '../platform/secureStore.node';
+import { recordServerDate } from '../server/phoneClock';
 import {
   getPerformanceTelemetryChoice,
   resetPerformanceTelemetry,
@@ -99,6 +106,20 @@ test.each([
   await userEvent.click(screen.getByRole('tab', { name: 'Home' }));
   await waitFor(() => expect(router.canGoBack()).toBe(false));
   screen.getByRole('tab', { name: 'Home', selected: true });
+});
+
+test('a clock that was set right far from any network stops nobody, after a restart either', async () => {
+  recordServerDate('Tue, 05 Mar 2024 10:00:00 GMT');
+  await openWorklist();
+  await screen.findByTestId('clock-warning');
+  act(() => setNetworkState({ isConnected: false }));
+  await press('Re-check');
+  const question = shown.at(-1);
+  expect(question).toMatchObject({ kind: 'alert', message: expect.stringContaining(String(new Date().getFullYear())) });
+  if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
+  await waitFor(() => expect(screen.queryByTestId('clock-warning')).toBeNull());
+  expect(secureItems()).not.toHaveProperty('phone_clock');
+  act(() => setNetworkState({ isConnected: true }));
 });
 
 test('whether usage may be counted is asked once, and not while a new phone is being set up', async () => {

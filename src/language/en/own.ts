@@ -65,4 +65,7 @@ export const ownTexts = {
   originalFormNotVerified: "This interview's original form could not be verified. Your answers remain on this device.",
   originalFormUnavailable: "This interview's original form is unavailable. Your answers remain on this device.",
   revisionFormUnavailable: "This interview's original form is unavailable. Your saved answers remain on this device.",
+  clockAskTitle: 'Is this the right date and time?',
+  clockAskBody: 'This phone shows {now}. Without the server, only you can tell.',
+  clockIsRight: 'Yes, it is right',
 } as const satisfies Texts;

@@ -62,4 +62,7 @@ export const ownTexts: Translated<typeof English> = {
   originalFormNotVerified: 'इस इंटरव्यू का मूल फ़ॉर्म सही है या नहीं, इसकी जाँच नहीं हो सकी। आपके जवाब इसी डिवाइस पर हैं।',
   originalFormUnavailable: 'इस इंटरव्यू का मूल फ़ॉर्म नहीं मिला। आपके जवाब इसी डिवाइस पर हैं।',
   revisionFormUnavailable: 'इस इंटरव्यू का मूल फ़ॉर्म नहीं मिला। आपके सेव किए गए जवाब इसी डिवाइस पर हैं।',
+  clockAskTitle: 'क्या यह तारीख और समय सही है?',
+  clockAskBody: 'इस फ़ोन पर {now} है। सर्वर के बिना यह केवल आप बता सकते हैं।',
+  clockIsRight: 'हाँ, सही है',
 };

@@ -8,9 +8,10 @@ import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
 import { useShell } from '../../kit/shellContext';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
+import { formatWhen } from '../../language/dateText';
 import { t } from '../../language/i18n';
 import * as dialogs from '../../platform/dialogs';
-import { recheckPhoneClock, usePhoneClock } from '../../server/phoneClock';
+import { forgetPhoneClock, recheckPhoneClock, usePhoneClock } from '../../server/phoneClock';
 import { clockMessage } from './clockText';
 
 export const openDateSettings = (): Promise<void> =>
@@ -18,6 +19,13 @@ export const openDateSettings = (): Promise<void> =>
     .openDateSettings()
     .catch(dialogs.openAppSettings)
     .catch(() => {});
+
+/** Far from any network only the user can tell, and a clock that was set right must not keep stopping the work. */
+const askWhetherRight = () =>
+  dialogs.showAlert(t('clockAskTitle'), t('clockAskBody', { now: formatWhen(new Date().toISOString()) }), [
+    { text: t('clockOpenSettings'), onPress: () => void openDateSettings() },
+    { text: t('clockIsRight'), onPress: () => void forgetPhoneClock().catch(() => {}) },
+  ]);
 
 /** On the band, buttons in the usual colours would drown in its ground. */
 function ClockActions({ onBand = false }: { onBand?: boolean }) {
@@ -28,7 +36,11 @@ function ClockActions({ onBand = false }: { onBand?: boolean }) {
 
   async function recheck(): Promise<void> {
     if (!server) return;
-    await run(async () => setFailed(!(await recheckPhoneClock(server))));
+    await run(async () => {
+      const isMeasured = await recheckPhoneClock(server);
+      setFailed(!isMeasured);
+      if (!isMeasured) askWhetherRight();
+    });
   }
   return (
     <>
