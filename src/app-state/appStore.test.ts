@@ -136,6 +136,7 @@ test('an open interview is told of an ended session once it is closed, of a lost
   await publish({});
   store.operations.holdRefresh();
   const seen: unknown[] = [];
+  store.operations.onBeforeLock(() => Promise.reject(new Error('draft_not_saved')));
   store.operations.onBeforeLock(async (reason) => seen.push(reason, store.view().accounts[0]?.access_removed));
   await publish({ needs_sign_in: true, access_removed: true });
   expect([seen, store.view().accounts[0]?.access_removed]).toEqual([['lock', undefined], true]);

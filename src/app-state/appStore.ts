@@ -163,7 +163,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       if (generation !== reloadGeneration) return;
       // Its screens are about to go: what is being recorded there would go with them.
       if (holds > 0 && view.accounts.some((shown) => !isClosed(shown) && isClosed(sameUser(stored, shown)))) {
-        await runHooks('lock').catch(() => {});
+        for (const hook of [...hooks]) await hook('lock').catch(() => {});
         if (generation !== reloadGeneration) return;
       }
       accounts = stored;

@@ -1,6 +1,6 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { refreshAccessSummary } from '../accounts/accessRefresh';
-import { subscribeAccessChanges } from '../accounts/accounts';
+import { loadAccounts, subscribeAccessChanges } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { markNotificationSyncPending, readNotificationState } from '../accounts/notificationState';
 import type { StoreHandle } from '../model/storeHandle';
@@ -83,6 +83,18 @@ test('a change of access is fetched at once', async () => {
   notify('access_changed');
   await sync.refreshNativeNotifications(USER, null);
   expect(phone.sent).toEqual([`GET ${FEED}?after=0`, `GET ${ACCESS}`]);
+});
+
+test('the next poll after maintenance opens what it had closed', async () => {
+  await sync.refreshNativeNotifications(USER, null);
+  const blocked = async () => (await loadAccounts())[0]?.access_blocked;
+  const user = phone.server.state.users.get(USER) as { access_blocked: boolean };
+  for (const access_blocked of [true, false]) {
+    Object.assign(user, { access_blocked });
+    pass(MINUTE);
+    await sync.refreshNativeNotifications(USER, null).catch(() => {});
+    expect(await blocked()).toBe(access_blocked ? 'maintenance' : undefined);
+  }
 });
 
 test('who joins a running sync hears what may be coded now, also what was said before', async () => {

@@ -92,8 +92,8 @@ export const pollAccountNotifications = (userId: string): Promise<boolean | unde
     return feed.accessChanged;
   });
 
-const mayCollect = async (userId: string): Promise<boolean> =>
-  (await loadAccounts()).some(({ user_id, collection_access }) => user_id === userId && collection_access === true);
+const recordOf = async (userId: string) => (await loadAccounts()).find(({ user_id }) => user_id === userId);
+const mayCollect = async (userId: string) => (await recordOf(userId))?.collection_access === true;
 
 export function createNativeSync<Sync, Reference>({
   syncInterviewer,
@@ -173,7 +173,9 @@ export function createNativeSync<Sync, Reference>({
 
   /** One round of the foreground loop for one account, with its store when it is open. True when a full sync ran. */
   async function refreshNativeNotifications(userId: string, db?: StoreHandle | null): Promise<boolean> {
-    const isAccessDue = isDue(accessRefreshedAt.get(userId), ACCESS_REFRESH_INTERVAL_MS);
+    // Only a new summary tells that maintenance is over.
+    const isBlocked = (await recordOf(userId))?.access_blocked !== undefined;
+    const isAccessDue = isBlocked || isDue(accessRefreshedAt.get(userId), ACCESS_REFRESH_INTERVAL_MS);
     let access = isAccessDue ? await refreshAccess(userId) : undefined;
     if (await pollAccountNotifications(userId)) {
       accessRefreshedAt.delete(userId);
