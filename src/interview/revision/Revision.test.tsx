@@ -114,6 +114,18 @@ test('a correction that a supervisor makes meanwhile stays, and so do the own ch
   expect(answersOnServer(interview)).toMatchObject({ Id10017: 'Savita', Id10018: 'Misal' });
 });
 
+test('a revision of a project that is taken away meanwhile is saved, and queued', async () => {
+  open(submitted);
+  await press('Add more information');
+  const { state } = phone.server;
+  Object.assign(state.users.get(phone.userId) ?? {}, { grants: [] });
+  await act(() => refreshReferenceData(phone.userId, phone.db, { force: true }).catch(() => {}));
+  await type('Misal');
+  await finish();
+  await left();
+  expect(await rowOf(submitted)).toMatchObject({ state: 'queued', envelope: { data: { Id10018: 'Misal' } } });
+});
+
 test('what others corrected too is named in the language of the interview', async () => {
   const interview = phone.interviewOf(submitted);
   open(submitted);

@@ -64,7 +64,7 @@ export const canReviseAgain = ({ refusal_code }: RevisionRow): boolean => REVISA
 
 const unavailable = () => new Error('revision_project_unavailable');
 
-export async function revisionProject(db: StoreHandle, projectId: string): Promise<RevisionProject> {
+async function revisionProject(db: StoreHandle, projectId: string): Promise<RevisionProject> {
   const reference = await getCachedReferenceData(db);
   const entry = reference?.projects.find(({ project }) => project.project_id === projectId);
   if (!entry) throw unavailable();

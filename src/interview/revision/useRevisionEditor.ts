@@ -12,10 +12,11 @@ import type { RevisionReason } from '../../model/revision';
 import { onLifecycle } from '../../platform/lifecycle';
 import { ErrorCode } from '../../server/errorCodes';
 import { isUnlocked } from '../../store/db/interviewerDb';
+import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { effectiveRevisionOutcome, queueRevision } from '../../sync/drafts/revisions';
 import { isUploadable } from '../../sync/upload/submission';
 import type { SaveState } from '../FormTopBar';
-import { type EditableRevision, revisionProject } from './openRevision';
+import type { EditableRevision } from './openRevision';
 import { finishesInterview, reasonFits } from './revisionReasons';
 import { createOpenRevisionStore } from './revisionStore';
 import { useRevisionForm } from './useRevisionForm';
@@ -39,7 +40,6 @@ const needsFinishPartial = (error: unknown) =>
 function queueFailureKey(error: unknown): string {
   if (needsFinishPartial(error)) return 'revisionInvalidReason';
   if (messageOf(error) === 'consent_required') return 'revisionConsentRequired';
-  if (messageOf(error) === 'revision_project_unavailable') return 'revisionUnavailable';
   return isStorageFull(error) ? 'phoneStorageFull' : 'revisionRetry';
 }
 
@@ -59,6 +59,8 @@ export function useRevisionEditor({ userId, open, onLeave, onUnreadable }: Revis
   }, []);
   const isCurrent = () => isMounted.current && isUnlocked(userId);
   const [store] = useState(() => createOpenRevisionStore(open, isCurrent));
+  // A grant that is taken away meanwhile leaves the project on the phone until this is saved.
+  useEffect(() => holdDraftOpen(row.draft_id, row.project_id), [row.draft_id, row.project_id]);
   const [saveState, setSaveState] = useState<SaveState>('saved');
   const [reason, setReason] = useState<RevisionReason>();
   const [isChoosingReason, setChoosingReason] = useState(true);
@@ -142,7 +144,6 @@ export function useRevisionEditor({ userId, open, onLeave, onUnreadable }: Revis
       form.session.current?.dropIgnoredAnswers();
       // The queue takes the stored answers.
       await form.save();
-      await revisionProject(db, row.project_id);
       if (!isCurrent()) return;
       const isFinished = finishesInterview(row.original_outcome, outcome);
       await store.seal(isFinished, () => queueRevision(db, row.draft_id, reason, completion));
