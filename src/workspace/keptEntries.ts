@@ -67,6 +67,11 @@ export function useNotCodeableReason() {
 export const NOTE = 'note';
 /** Whether the note is in sight. */
 export const NOTES_AREA = 'notes area';
+/**
+ * The reply to a save of Step 1, until a panel has told how that ended. Every panel that shows the step meanwhile waits
+ * for it too: the next step would wipe what is entered.
+ */
+export const STEP_1_REPLY = 'step 1 reply';
 
 const OUTCOME = 'outcome';
 /** The last word was sent, and nobody knows whether it arrived: with these entries. */

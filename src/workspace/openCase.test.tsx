@@ -192,13 +192,18 @@ test('a saved Step 1 whose next step could not be loaded says so, and leads on',
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
 });
 
-test('so does the certificate', async () => {
-  coding = await takeTestCase('RIVER');
+/** A certificate that is ready for "Save Step 1". */
+async function showChosenCause() {
   const { item } = await coding.desk.getDorisCodeInfo(coding.identity.vaSid, 'CA40.Z');
   show({ Part1: [{ Conditions: [{ Text: item.title, Code: item.code, LinearizationURI: item.uri }] }] });
   fireEvent.click(await screen.findByLabelText('Process current certificate'));
   fireEvent.click(await screen.findByLabelText(/^Use DORIS result/));
   await screen.findByTestId('selected-cause-layout');
+}
+
+test('so does the certificate', async () => {
+  coding = await takeTestCase('RIVER');
+  await showChosenCause();
   coding.failNext('/workspace', new NetworkError());
   press('Save Step 1');
   await screen.findByText(LOST_STEP);
@@ -207,6 +212,33 @@ test('so does the certificate', async () => {
   fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
   await screen.findByText('Saved Step 1 choice: CA40.Z');
   expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
+});
+
+test.each([
+  ['PLAINS', 'while the coder reads another category'],
+  ['PLAINS', 'after the coder is back'],
+  ['RIVER', 'while the coder reads another category'],
+  ['RIVER', 'after the coder is back'],
+])('in %s a slow save of Step 1 that ends %s leads on, and nothing is entered in vain', async (projectId, moment) => {
+  coding = await takeTestCase(projectId);
+  if (projectId === 'PLAINS') {
+    await coding.desk.saveNarrativeQuality(coding.identity.vaSid, { cannot_grade: true });
+    show();
+    await pick('Immediate Cause of Death', '1G40', /^1G40/);
+    await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  } else await showChosenCause();
+  const answer = coding.holdNext('/initial/');
+  press(/^Save (Assessment|Step 1)$/);
+  press('Previous');
+  await waitFor(() => expect(screen.queryByLabelText(/^Save (Assessment|Step 1)$/)).toBeNull());
+  if (moment.startsWith('while')) await act(answer);
+  press('Next');
+  const field = await screen.findByLabelText(/^(Antecedent Cause of Death|Part I line 1 interval)$/);
+  expect(field.closest('[inert]')).not.toBeNull();
+  if (moment.startsWith('after')) await act(answer);
+  await screen.findByText(/^(Cause of Death Ascertainment - Step 2|Saved Step 1 choice: CA40\.Z)$/);
+  expect(screen.queryByText(RESTORED)).toBeNull();
+  expect(coding.bodies('/initial/')).toHaveLength(1);
 });
 
 test.each([

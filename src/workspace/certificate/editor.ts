@@ -20,7 +20,7 @@ import { createStore } from '../../lib/createStore';
 import type { CaseEntries } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
-import { endEntries, outcomeOf, saveTypedNote } from '../keptEntries';
+import { endEntries, outcomeOf, STEP_1_REPLY, saveTypedNote } from '../keptEntries';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -291,9 +291,9 @@ export function createEditor(
     update({ choosing: false, error: 'WHO ICD-11 did not confirm that code. Search for the cause instead.' });
   }
 
-  async function saveFailed(error: unknown, cause: SelectedCause, isCurrent: () => boolean) {
+  async function saveFailed(error: unknown, isCurrent: () => boolean) {
     if (isAllocationLost(error)) return clearAllocation();
-    const ageQuestion = ageQuestionOf(error, cause.code);
+    const ageQuestion = ageQuestionOf(error, store.get().selectedCause?.code ?? '');
     if (ageQuestion) return update({ busy: null, ageQuestion });
     const processing = masked ? undefined : freshProcessingOf(error);
     if (processing) {
@@ -331,27 +331,40 @@ export function createEditor(
       const error = 'Process the current certificate and confirm the final underlying cause before saving.';
       return update({ ...SUPERSEDED, ageQuestion: null, error });
     }
-    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
     const finalFields = { remark, ...(cause.causingConditionUnknown && { causing_condition_unknown: true }) };
     const evidence = {
       ...(ageConfirmed && { age_restriction_confirmed: true }),
       ...(processing && processingFields(processing)),
     };
+    if (step === 'initial') {
+      const body = { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence };
+      const reply = sendStep1(body);
+      // Offline the case ends with it, and may be opened again.
+      if (!props.offline) entries.set(STEP_1_REPLY, reply);
+      return awaitStep1(reply);
+    }
+    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
     try {
-      if (step === 'final') {
-        const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
-        const word = { outcome: 'saved', word: cause.code, ...lastWord() } as const;
-        await endEntries(entries, word, () => api.saveFinal(vaSid, body, mode));
-        if (isCurrent()) finish('saved');
-        return;
-      }
-      // Offline, Step 1 is the only step.
-      if (props.offline) await saveTypedNote(entries, { api, ...identity });
-      await api.saveInitial(
-        vaSid,
-        { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence },
-        mode,
-      );
+      const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
+      const word = { outcome: 'saved', word: cause.code, ...lastWord() } as const;
+      await endEntries(entries, word, () => api.saveFinal(vaSid, body, mode));
+      if (isCurrent()) finish('saved');
+    } catch (error) {
+      if (isCurrent()) await saveFailed(error, isCurrent);
+    }
+  }
+
+  async function sendStep1(body: object) {
+    // Offline, Step 1 is the only step.
+    if (props.offline) await saveTypedNote(entries, { api, ...identity });
+    await api.saveInitial(vaSid, body, mode);
+  }
+
+  async function awaitStep1(reply: Promise<unknown>) {
+    const isCurrent = begin();
+    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
+    try {
+      await reply.finally(() => isCurrent() && entries.delete(STEP_1_REPLY));
       if (!isCurrent()) return;
       discardDrafts(clearCodDraft);
       update({ saved: true, notice: '' });
@@ -360,7 +373,7 @@ export function createEditor(
       // Usually the final step has replaced this editor by now; not if the reload failed.
       if (isCurrent()) update({ busy: null });
     } catch (error) {
-      if (isCurrent()) await saveFailed(error, cause, isCurrent);
+      if (isCurrent()) await saveFailed(error, isCurrent);
     }
   }
 
@@ -397,11 +410,19 @@ export function createEditor(
       edit((certificate) => changeLine(certificate, target, (line) => appendCondition(line, condition)));
   }
 
+  /** The work of an earlier visit, on which other cases and replies may have followed. */
+  function takeUp() {
+    // Another case may have taken the browser's only draft meanwhile.
+    if (store.get().restored) writeDrafts(store.get());
+    const reply = entries.get(STEP_1_REPLY) as Promise<unknown> | undefined;
+    if (reply && step === 'initial') void awaitStep1(reply);
+  }
+
   function resume() {
     if (!store.get().cleared) return;
     active = true;
     store.set(initialState());
-    if (store.get().restored) writeDrafts(store.get());
+    takeUp();
   }
 
   editors += 1;
@@ -430,8 +451,7 @@ export function createEditor(
     },
     activate() {
       active = !store.get().cleared;
-      // Another case may have taken the browser's only draft meanwhile.
-      if (active && store.get().restored) writeDrafts(store.get());
+      if (active) takeUp();
     },
     /** Back from the background: the case may have changed meanwhile, so the host reloads it first. */
     async returnToFront(isStillWanted: () => boolean) {

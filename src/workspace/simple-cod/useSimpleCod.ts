@@ -1,13 +1,14 @@
-import { type ReactNode, useContext, useEffect } from 'react';
+import { type ReactNode, useContext, useEffect, useLayoutEffect } from 'react';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
 import type { CaseApi } from '../../coding/workspaceApi';
 import { errorText } from '../../kit/errorText';
 import { useAction } from '../../kit/useAction';
 import { useLatest } from '../../lib/useLatest';
+import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { isAllocationLost } from '../allocationLost';
-import { EntriesContext, endEntries, outcomeOf, useKeptState } from '../keptEntries';
+import { EntriesContext, endEntries, outcomeOf, STEP_1_REPLY, useKeptState } from '../keptEntries';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -50,7 +51,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       const isCurrent = latest.start();
       action.setMessage('');
       try {
-        await request();
+        await request().finally(() => isCurrent() && entries?.delete(STEP_1_REPLY));
         if (isCurrent()) await after();
       } catch (error) {
         if (!isCurrent()) return;
@@ -63,6 +64,19 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
           action.setMessage(blocked || 'Complete the required assessments before the final cause of death.');
       }
     });
+
+  const sendStep1 = (request: () => Promise<unknown>) =>
+    send(request, () => {
+      change((before) => ({ ...before, taken: true }));
+      return onSaved();
+    });
+
+  // It may be on its way, or have arrived, since the coder looked elsewhere.
+  const takeUp = useStableCallback(() => {
+    const reply = entries?.get(STEP_1_REPLY) as Promise<unknown> | undefined;
+    if (reply && workspace.step === 'initial') void sendStep1(() => reply);
+  });
+  useLayoutEffect(takeUp, [takeUp]);
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
   const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string) =>
@@ -86,13 +100,11 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     save(kind: FormKind) {
       const body = saveBody(form, kind);
       if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive);
-      return send(
-        () => api.saveInitial(vaSid, body, mode),
-        () => {
-          change((before) => ({ ...before, taken: true }));
-          return onSaved();
-        },
-      );
+      return sendStep1(() => {
+        const reply = api.saveInitial(vaSid, body, mode);
+        entries?.set(STEP_1_REPLY, reply);
+        return reply;
+      });
     },
     report: (reason: string, other: string) =>
       sendLast(
