@@ -88,3 +88,15 @@ test('a page is appended once, and never to the rows of a later reload', async (
   expect(result.current).toMatchObject({ rows: [9], hasMore: false });
   expect(load.mock.calls.flat()).toEqual([undefined, 'two', 'three', undefined]);
 });
+
+test('after a new sign-in the page that failed is loaded, below the rows as they are by then', async () => {
+  const { load, answer, refuse } = slowLoader<Page<string, number>>();
+  const { result } = renderHook(() => usePagedList([], load));
+  await answer(0, { rows: ['one'], next: 1 });
+  act(() => void result.current.loadMore());
+  await refuse(1);
+  act(retryFailedLoads);
+  act(() => result.current.update((page) => ({ ...page, rows: ['one, corrected'] })));
+  await answer(2, { rows: ['two'], next: null });
+  expect(result.current).toMatchObject({ rows: ['one, corrected', 'two'], hasMore: false, error: undefined });
+});

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { createStore } from './createStore';
 import { useInFront } from './useInFront';
 import { type IsCurrent, useLatest } from './useLatest';
@@ -72,9 +72,11 @@ export function useLoad<Data>(
   if (state !== held) setState(state);
   const { key } = state;
   const latest = useLatest();
+  const lastTask = useRef(load);
 
   const loadWith = useStableCallback(async (task: (isCurrent: IsCurrent) => Promise<Data>) => {
     if (key === null || paused) return;
+    lastTask.current = task;
     const isCurrent = latest.start();
     const change = (changes: Partial<State<Data>>) =>
       setState((before) => (before.key === key ? { ...before, ...changes } : before));
@@ -86,7 +88,8 @@ export function useLoad<Data>(
       if (isCurrent()) change({ error: { cause, text: errorText?.(cause) ?? '' }, loading: false });
     }
   });
-  const reload = useStableCallback(() => loadWith(load));
+  const loadAnew = useStableCallback(load);
+  const reload = useStableCallback(() => loadWith(loadAnew));
   const update = useStableCallback((change: (data: Data) => Data) =>
     setState((before) => (before.data === undefined ? before : { ...before, data: change(before.data) })),
   );
@@ -97,7 +100,8 @@ export function useLoad<Data>(
     return latest.cancel;
   }, [key, paused, version]);
 
-  useFailureRetry(state.error !== undefined, reload);
+  // Not always a reload: a list whose next page failed keeps the rows that it has.
+  useFailureRetry(state.error !== undefined, () => loadWith(lastTask.current));
 
   return { data: state.data, error: state.error, loading: state.loading && !paused, reload, loadWith, update };
 }

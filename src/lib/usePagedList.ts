@@ -39,13 +39,15 @@ export function usePagedList<Row, Cursor = string, Extra = unknown>(
   }
   const { loadWith, ...list } = useLoad(key, () => request(), options);
   const { data, loading } = list;
+  // Read after the reply: rows may have been changed in place meanwhile.
+  const rowsSoFar = useStableCallback(() => data?.rows ?? NO_ROWS);
 
   const loadMore = useStableCallback(async () => {
     if (!data || data.next === null || loading || pending.current) return;
-    const { rows, next } = data;
+    const { next } = data;
     await loadWith(async () => {
       const page = await request(next);
-      return { ...page, rows: [...rows, ...page.rows] };
+      return { ...page, rows: [...rowsSoFar(), ...page.rows] };
     });
   });
 
