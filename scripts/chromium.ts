@@ -1,5 +1,8 @@
-import { existsSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+
+/** The executable that started when `get-chromium.ts` last tried them all; empty for Playwright's own. */
+const STARTED = 'tmp/chromium';
 
 export const onPath = (name: string): string | undefined =>
   (process.env.PATH ?? '')
@@ -7,10 +10,23 @@ export const onPath = (name: string): string | undefined =>
     .map((folder) => join(folder, name))
     .find((file) => existsSync(file));
 
+// The tests take a third less time in the headless shell than in the whole browser.
+const installed = () => ['chromium-headless-shell', 'chromium'].map(onPath).filter((path) => path !== undefined);
+
+/** Without a path Playwright takes the one that `playwright install` has brought. */
+export const launchOptions = (executablePath: string): { executablePath?: string } =>
+  executablePath ? { executablePath } : {};
+
+export const chromiumsToTry = (): string[] =>
+  process.env.CHROMIUM_PATH ? [process.env.CHROMIUM_PATH] : [...installed(), ''];
+
+export function rememberStarted(executablePath: string): void {
+  mkdirSync('tmp', { recursive: true });
+  writeFileSync(STARTED, executablePath);
+}
+
 /** How the end-to-end tests, the benchmarks and the pictures start Chromium. */
-export function chromiumOptions(): { executablePath?: string } {
-  // The tests take a third less time in the headless shell than in the whole browser.
-  const executablePath = process.env.CHROMIUM_PATH || onPath('chromium-headless-shell') || onPath('chromium');
-  // Without a path Playwright takes the one that `playwright install` has brought.
-  return executablePath ? { executablePath } : {};
+export function chromiumOptions() {
+  const started = existsSync(STARTED) ? readFileSync(STARTED, 'utf8') : installed()[0];
+  return launchOptions(process.env.CHROMIUM_PATH || started || '');
 }

@@ -1,7 +1,7 @@
 // Makes sure that the end-to-end tests find a Chromium that starts: `npm test` runs this first.
 import { spawnSync } from 'node:child_process';
 import { chromium } from '@playwright/test';
-import { chromiumOptions, onPath } from './chromium';
+import { chromiumsToTry, launchOptions, onPath, rememberStarted } from './chromium';
 
 function succeeds(command: string, ...args: string[]): boolean {
   const { status } = spawnSync(command, args, {
@@ -12,14 +12,19 @@ function succeeds(command: string, ...args: string[]): boolean {
   return status === 0;
 }
 
-const whyNot = async (): Promise<unknown> => {
-  try {
-    await (await chromium.launch(chromiumOptions())).close();
-    return undefined;
-  } catch (error) {
-    return error;
+/** Undefined as soon as one starts; the tests then take that one. */
+async function whyNot(): Promise<unknown> {
+  const reasons: unknown[] = [];
+  for (const path of chromiumsToTry()) {
+    try {
+      await (await chromium.launch(launchOptions(path))).close();
+      return rememberStarted(path);
+    } catch (error) {
+      reasons.push(error);
+    }
   }
-};
+  return reasons[0];
+}
 
 const isRoot = process.getuid?.() === 0;
 const mayInstallPackages = () => Boolean(onPath('apt-get')) && (isRoot || succeeds('sudo', '-n', 'true'));
