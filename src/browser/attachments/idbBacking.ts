@@ -23,7 +23,13 @@ export function createIdbBacking(factory: IDBFactory, name = 'tamsel-intake-atta
       request.onupgradeneeded = () => {
         for (const store of STORES) request.result.createObjectStore(store);
       };
-      request.onsuccess = () => resolve(request.result);
+      request.onsuccess = () => {
+        // A browser may lose the connection, as when its storage is cleared: a recording can then still be stored.
+        request.result.onclose = () => {
+          opening = undefined;
+        };
+        resolve(request.result);
+      };
       request.onerror = () => reject(request.error);
     });
     return opening;
