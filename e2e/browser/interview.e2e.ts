@@ -23,6 +23,27 @@ async function saveAge(page: Page, years: string): Promise<void> {
   await press(page, 'Save draft');
 }
 
+/** As when the browser clears its storage under the open page. */
+async function loseDatabases(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'indexeddb' });
+}
+
+/** Returns the function that makes room again. */
+async function fillDisk(page: Page): Promise<() => Promise<void>> {
+  const put = await page.evaluateHandle(() => {
+    const original = IDBObjectStore.prototype.put;
+    IDBObjectStore.prototype.put = () => {
+      throw new DOMException('No room', 'QuotaExceededError');
+    };
+    return original;
+  });
+  return () =>
+    page.evaluate((original) => {
+      IDBObjectStore.prototype.put = original;
+    }, put);
+}
+
 /** The first bytes of the files that wait in IndexedDB. */
 const bufferedFiles = (page: Page) =>
   page.evaluate(async () => {
@@ -44,7 +65,17 @@ test('a death is registered, interviewed with a recording, a photo and a PDF, su
   await expect(page.getByTestId('interview-case-summary')).toContainText('Ramesh Misal · DOD: 2026-01-05 · Age: 61 yr');
 
   await answerUntil(page, question(page, 'imagenarr'));
+  await loseDatabases(page);
+  const freeDisk = await fillDisk(page);
   await record(page);
+  await question(page, 'Id10476').getByRole('textbox').fill('He had a fever for two weeks.');
+  await page.getByTestId('interview-back-to-collection').click();
+  await press(page, 'Save and leave');
+  await expect(page.getByText('Your last changes could not be saved.')).toBeVisible();
+  expect(await answersOnServer(page, practice)).toMatchObject({ Id10476: 'He had a fever for two weeks.' });
+  await freeDisk();
+  await press(page, 'Save again');
+  await page.locator('audio').waitFor();
   await chooseFile(
     page,
     question(page, 'imagenarr').getByRole('button', { name: 'Choose image' }),

@@ -72,7 +72,6 @@ export async function record(page: Page): Promise<void> {
   await press(page, 'Record audio');
   await expect(page.getByRole('timer')).toContainText('0:01');
   await press(page, 'Stop and save recording');
-  await page.locator('audio').waitFor();
 }
 
 /** What the server holds of the draft that the page has open. */

@@ -102,11 +102,11 @@ export function createAttachmentPlatform({
     async startAudioRecording() {
       const recording = await WhoVa.startWebAudioRecording({ store });
       return {
+        ...recording,
         async stop() {
           const value = await recording.stop();
           return value && withoutFileName(value);
         },
-        cancel: recording.cancel,
       };
     },
     captureImage: () => pickImage(true),

@@ -39,6 +39,9 @@ interface Edits {
 
 const ignore = () => {};
 
+/** The answers are saved, but not all that was recorded or photographed. Its question says why, and may still hold it. */
+class FileNotKeptError extends Error {}
+
 export type DraftSaving = ReturnType<typeof useDraftSaving>;
 
 export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachments }: SavingInputs) {
@@ -64,16 +67,17 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
 
   /** Before the form goes away: also a running recording, and what is answered while the save is on its way. */
   async function saveAll(): Promise<void> {
-    await runtime.finishRecordings();
+    const isKept = await runtime.finishRecordings().catch(() => false);
     const before = edit.latest;
     await save();
     if (edit.latest !== before) await saveAll();
+    if (!isKept) throw new FileNotKeptError();
   }
 
   function report(error: unknown, text: (error: unknown) => string = textOf): void {
     const isStale = error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;
     const hasPrompt = (isStale && server?.heldStaleChange()) || (isSignedOutError(error) && server?.isSignedOut());
-    if (!hasPrompt) change({ error: text(error) });
+    if (!hasPrompt) change({ error: error instanceof FileNotKeptError ? t('leaveBodyFailed') : text(error) });
   }
 
   /** One action at a time; its failure goes into the error line. */

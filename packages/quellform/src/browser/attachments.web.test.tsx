@@ -97,7 +97,7 @@ async function record(policy = { maxDurationMs: 60_000, maxBytes: 10 }) {
     mediaDevices: { getUserMedia: async () => ({ getTracks: () => [{ stop: stopTrack }] }) as never },
     MediaRecorderClass: FakeRecorder as never,
   });
-  return { session, recorder: FakeRecorder.current, blobs, stopTrack };
+  return { session, recorder: FakeRecorder.current, blobs, store, stopTrack };
 }
 
 test('a recording that reaches its time limit is kept, and handed over when asked for', async () => {
@@ -105,6 +105,7 @@ test('a recording that reaches its time limit is kept, and handed over when aske
   recorder.deliver('voice');
   await vi.advanceTimersByTimeAsync(70_000);
   expect([recorder.state, stopTrack.mock.calls.length, blobs.size]).toEqual(['inactive', 1, 1]);
+  expect(session.getState?.()).toEqual({ elapsedMs: 60_000, paused: false, limitMs: 60_000 });
   const value = await session.stop();
   expect(value).toMatchObject({
     mimeType: 'audio/mp4',
@@ -114,6 +115,27 @@ test('a recording that reaches its time limit is kept, and handed over when aske
   });
   await session.cancel();
   expect(await session.stop()).toBe(value);
+});
+
+test('a recording that the store refuses is held until it is stored or cancelled', async () => {
+  const { session, recorder, blobs, store } = await record();
+  const save = vi.spyOn(store, 'save').mockRejectedValue(new Error('disk full'));
+  recorder.deliver('voice');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await codeOf(session.stop())).toContain('could not be saved');
+  expect(session.isHeld?.()).toBe(true);
+  save.mockRestore();
+  const value = await session.stop();
+  expect(value).toMatchObject({ size: 5, durationMs: 60_000 });
+  expect([[...blobs.keys()], session.isHeld?.()]).toEqual([[value?.id], false]);
+
+  const cancelled = await record();
+  vi.spyOn(cancelled.store, 'save').mockRejectedValueOnce(new Error('disk full'));
+  cancelled.recorder.deliver('voice');
+  await codeOf(cancelled.session.stop());
+  await cancelled.session.cancel();
+  expect(await codeOf(cancelled.session.stop())).toContain('was cancelled');
+  expect([cancelled.blobs.size, cancelled.session.isHeld?.()]).toEqual([0, false]);
 });
 
 test.each<[string, (recorder: FakeRecorder, cancel: () => void) => void, string]>([

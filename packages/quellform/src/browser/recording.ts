@@ -18,6 +18,11 @@ interface WebRecordingOptions {
   createId?: (() => string) | undefined;
 }
 
+interface Recorded {
+  audio: Blob;
+  value: AudioRecordingValue;
+}
+
 export async function startWebAudioRecording({
   store,
   mediaDevices = globalThis.navigator?.mediaDevices,
@@ -47,10 +52,12 @@ export async function startWebAudioRecording({
   }
 
   const begun = now();
+  let endedAt: number | undefined;
   let chunks: Blob[] = [];
   let size = 0;
   let cancelled = false;
   let overflow: Error | undefined;
+  const elapsedMs = () => Math.min(policy.maxDurationMs, Math.max(0, (endedAt ?? now()) - begun));
   const stopRecorder = () => {
     if (recorder.state !== 'inactive') recorder.stop();
   };
@@ -66,55 +73,77 @@ export async function startWebAudioRecording({
     stopRecorder();
   });
 
-  const keep = async (): Promise<AudioRecordingValue> => {
-    const durationMs = Math.min(policy.maxDurationMs, Math.max(0, now() - begun));
-    if (cancelled) throw new Error('The audio recording was cancelled.');
-    if (overflow) throw overflow;
-    const mimeType = recorder.mimeType || wantedType || chunks[0]?.type || 'audio/webm';
-    const recording = new Blob(chunks, { type: mimeType });
-    chunks = [];
-    if (recording.size === 0) throw new Error('No audio was recorded. Check the microphone and try again.');
-    const attachment = newAttachment(extensionOf(mimeType), createId);
-    try {
-      await store.save(attachment.id, recording);
-    } catch (cause) {
-      throw new Error('The audio recording could not be saved on this device.', { cause });
-    }
-    return {
-      ...attachment,
-      originalName: attachment.name,
-      mimeType,
-      size: recording.size,
-      durationMs,
-      processed: true,
-    };
-  };
-
-  const result = new Promise<AudioRecordingValue>((resolve, reject) => {
-    let ended = false;
+  const ended = new Promise<void>((resolve, reject) => {
     const end = (settle: () => void) => {
-      if (ended) return;
-      ended = true;
+      if (endedAt !== undefined) return;
+      endedAt = now();
       clearTimeout(limit);
       release();
       settle();
     };
-    recorder.addEventListener('stop', () => end(() => resolve(keep())));
+    recorder.addEventListener('stop', () => end(resolve));
     recorder.addEventListener('error', () =>
       end(() => reject(new Error('The browser could not complete the audio recording.'))),
     );
   });
+
+  const collect = (): Recorded => {
+    if (cancelled) throw new Error('The audio recording was cancelled.');
+    if (overflow) throw overflow;
+    const mimeType = recorder.mimeType || wantedType || chunks[0]?.type || 'audio/webm';
+    const audio = new Blob(chunks, { type: mimeType });
+    chunks = [];
+    if (audio.size === 0) throw new Error('No audio was recorded. Check the microphone and try again.');
+    const attachment = newAttachment(extensionOf(mimeType), createId);
+    const value = {
+      ...attachment,
+      originalName: attachment.name,
+      mimeType,
+      size: audio.size,
+      durationMs: elapsedMs(),
+      processed: true as const,
+    };
+    return { audio, value };
+  };
+
+  /** What was recorded, until the store has it. */
+  let held: Recorded | undefined;
+  const keep = async (): Promise<AudioRecordingValue> => {
+    await ended;
+    held ??= collect();
+    const { audio, value } = held;
+    try {
+      await store.save(value.id, audio);
+    } catch (cause) {
+      throw new Error('The audio recording could not be saved on this device.', { cause });
+    }
+    held = undefined;
+    return value;
+  };
+
+  /** Shared by everyone who waits for the recording; anew after the store could not take it. */
+  let keeping: Promise<AudioRecordingValue> | undefined;
+  const finish = () => {
+    keeping ??= keep().catch((failure) => {
+      if (held) keeping = undefined;
+      throw failure;
+    });
+    return keeping;
+  };
   // Nobody may be waiting yet when the recording ends by itself.
-  result.catch(() => {});
+  finish().catch(() => {});
 
   return {
     stop() {
       stopRecorder();
-      return result;
+      return finish();
     },
+    isHeld: () => held !== undefined,
+    getState: () => ({ elapsedMs: elapsedMs(), paused: false, limitMs: policy.maxDurationMs }),
     async cancel() {
       cancelled = true;
       chunks = [];
+      held = undefined;
       stopRecorder();
     },
   };

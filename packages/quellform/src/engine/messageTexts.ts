@@ -266,9 +266,9 @@ const texts = {
     "La pièce jointe traitée n'a pas pu être enregistrée sur cet appareil.",
   ],
   attachmentNotStored: [
-    'This could not be saved, but it is still here. Free some space on the phone (delete photos, videos or apps), then save it again.',
-    'यह सेव नहीं हो सका, पर अभी यहीं है। फ़ोन में जगह खाली करें (फ़ोटो, वीडियो या ऐप हटाएँ), फिर दोबारा सेव करें।',
-    "Ceci n'a pas pu être sauvegardé, mais est encore là. Libérez de la place sur le téléphone (photos, vidéos ou applications), puis sauvegardez à nouveau.",
+    'This could not be saved, but it is still here. Free some space (delete photos, videos or apps), then save it again.',
+    'यह सेव नहीं हो सका, पर अभी यहीं है। जगह खाली करें (फ़ोटो, वीडियो या ऐप हटाएँ), फिर दोबारा सेव करें।',
+    "Ceci n'a pas pu être sauvegardé, mais est encore là. Libérez de la place (photos, vidéos ou applications), puis sauvegardez à nouveau.",
   ],
   saveAttachmentAgain: ['Save again', 'दोबारा सेव करें', 'Sauvegarder à nouveau'],
   deviceFull: [
