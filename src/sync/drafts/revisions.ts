@@ -10,7 +10,6 @@ import {
   type Answers,
   type DraftCompletion,
   type DraftEnvelope,
-  type DraftRow,
   readDefinitionPin,
   withDefinitionPin,
 } from '../../model/draft';
@@ -18,7 +17,7 @@ import { ApiError, malformedReply } from '../../model/errors';
 import type { RevisionConfig, RevisionReason, RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
-import { sha256Hex, sha256HexSync } from '../../platform/crypto';
+import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -241,36 +240,9 @@ export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   });
 }
 
-function answersIn({ envelope }: JsonObject): Answers {
+export function answersIn({ envelope }: JsonObject): Answers {
   return reduceNationalIdData(isRecord(envelope) && isRecord(envelope.data) ? (envelope.data as Answers) : {});
 }
-
-const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
-
-/** The finished interviews that the server has of a case, without the outcome that it adds to their answers. */
-export async function submittedVersions(
-  accountId: string,
-  { death_id, unique_id }: Pick<DraftRow, 'death_id' | 'unique_id'>,
-): Promise<{ answers: Answers; sha256: string }[]> {
-  const submitted = (await fetchSubmittedRevisions(accountId)).filter(
-    (held) => (death_id && held.death_id === death_id) || (unique_id && held.unique_id === unique_id),
-  );
-  const details = await Promise.all(submitted.map((summary) => fetchDetail(accountId, summary)));
-  return details.filter(isRecord).map((detail) => {
-    const answers = withoutOutcome(answersIn(detail));
-    const { answers_sha256: hash } = detail;
-    return { answers, sha256: isSha256(hash) ? hash.toLowerCase() : sha256HexSync(JSON.stringify(answers)) };
-  });
-}
-
-/** Whether there are versions, and none of them is this one or has one of the hashes. */
-export const isOtherVersion = (
-  versions: readonly { answers: Answers; sha256: string }[],
-  answers: Answers,
-  hashes: readonly string[],
-): boolean =>
-  versions.length > 0 &&
-  !versions.some((version) => isKnownVersion(version, { hashes, answers: [withoutOutcome(answers)] }));
 
 /** The interviewer went on revising while this version was sent: it is what the later one differs from. */
 export async function noteReceived(db: StoreHandle, sent: RevisionRow, outcome: string): Promise<void> {

@@ -45,7 +45,7 @@ async function hold(
 }
 
 /** The server's own draft of the interview, to which the files belong. */
-async function serverDraftId(accountId: string, target: SubmissionTarget): Promise<string> {
+export async function serverDraftId(accountId: string, target: SubmissionTarget): Promise<string> {
   const { id, project_id, site_id, org_unit_id, death_id } = target;
   const { body } = await authedRequest(accountId, `${INTAKE_API}/drafts`, {
     method: 'POST',

@@ -39,7 +39,6 @@ import {
   setServerAttachments,
 } from '../../store/media/attachmentStore';
 import { clearSendError, noteSendError, type SendErrorNote } from '../../store/sendErrors';
-import { isOtherVersion, submittedVersions } from '../drafts/revisions';
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
@@ -55,7 +54,7 @@ import {
   staysForCoding,
   wasSentWith,
 } from './sentCoding';
-import { checkServerCopy, goOnFromServerCopy, noteVersions, OVERTAKEN } from './serverCopy';
+import { checkServerCopy, goOnFromServerCopy, isCorrectedSince, noteVersions, OVERTAKEN } from './serverCopy';
 import { intakeSubmission, isUploadable, type SubmissionParts, sentAnswers, submissionTarget } from './submission';
 import { checkSubmissionAck, type SubmissionAck } from './submissionAck';
 import { isDemoLimit, isFatalUploadError, isRefusal, warnRefused } from './uploadErrors';
@@ -181,7 +180,7 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
   };
   if (!standalone) {
     try {
-      await checkServerCopy(run, draft, answers);
+      if (!(await checkServerCopy(run, draft, target, answers))) return await letGo(run, draft);
     } catch (error) {
       return holdBack(run, parts, coding, error);
     }
@@ -200,11 +199,14 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
 /** A coding that comes later takes its interview along once more, which would undo what was corrected in between. */
 async function checkStillAsSent(run: UploadRun, { draft: { id }, answers }: SubmissionParts): Promise<void> {
   if (!(await wasSentWith(run, id, answers.answersHash))) return;
-  const row = await getDraftRow(run.db, id);
-  const versions = row ? await submittedVersions(run.accountId, row) : [];
-  if (isOtherVersion(versions, answers.sentData, [answers.answersHash])) {
-    throw new ApiError(409, 'coded_version_superseded');
-  }
+  if (await isCorrectedSince(run, id, answers)) throw new ApiError(409, 'coded_version_superseded');
+}
+
+/** The server has had all of the interview, and something newer since. */
+async function letGo({ db, result }: UploadRun, { id, envelope }: CompletedDraft): Promise<void> {
+  if (!(await deleteDraftSnapshot(db, id, envelope, null))) return;
+  await clearSendError(db, id);
+  result.sent += 1;
 }
 
 /** False when the interview cannot follow now; the notes are written then. */

@@ -3,7 +3,7 @@ import { deleteUnsentDraft, retryHeldDraft } from '../../store/drafts/draftLifec
 import { getDraftRow, isCaseGone } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
-import { testDraft } from '../../testing/testStore';
+import { openTestStore, testDraft } from '../../testing/testStore';
 import { queueDeath, queueInterview } from '../../testing/testWork';
 import { syncInterviewer } from '../sync';
 import { uploadQueuedWork } from './uploadQueue';
@@ -19,6 +19,7 @@ afterEach(async () => {
 });
 
 const upload = () => uploadQueuedWork(phone.userId, phone.db);
+const later = () => new Date(Date.now() + 1000).toISOString();
 const named = (name: string) => ({ Id10013: 'yes', Id10017: name });
 const names = () => [...phone.server.state.interviews.values()].map((held) => JSON.parse(held.answers_json).Id10017);
 /** What somebody does in the browser. */
@@ -36,7 +37,7 @@ async function deathOnPhone(): Promise<string> {
   return (await listCases(phone.db))[0]?.death_id ?? '';
 }
 
-async function loseReply(deathId: string): Promise<string> {
+async function loseReply(deathId?: string): Promise<string> {
   const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
   phone.server.misbehave({ path: '/api/v1/intake/submissions', drop: 'after' });
   await expect(upload()).rejects.toThrow();
@@ -54,29 +55,61 @@ async function beginInterview(deathId: string): Promise<string> {
   return id;
 }
 
+/** The same interviewer at another phone. */
+async function finishElsewhere(deathId: string): Promise<void> {
+  const other = await openTestStore();
+  await queueInterview(other, named('Elsewhere'), { binding: { deathId } });
+  await uploadQueuedWork(phone.userId, other);
+  await other.closeAsync();
+}
+
 test.each([
-  ['was corrected after its reply was lost', loseReply],
+  [
+    'was finished elsewhere while it was begun offline',
+    async (deathId: string) => {
+      await finishElsewhere(deathId);
+      return queueInterview(phone.db, named('First'), { binding: { deathId } });
+    },
+  ],
+  [
+    'was completed anew after its reply was lost, and corrected elsewhere between',
+    async (deathId: string) => {
+      const id = await loseReply(deathId);
+      changeOnServer('Corrected');
+      return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later() });
+    },
+  ],
   [
     'is open in the browser with later answers',
     async (deathId: string) => {
       const id = await beginInterview(deathId);
-      return queueInterview(phone.db, named('First'), {
-        id,
-        binding: { deathId },
-        updatedAt: new Date().toISOString(),
-      });
+      await queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later() });
+      changeOnServer('Corrected');
+      return id;
     },
   ],
 ])('an interview that %s is replaced only when the interviewer says so', async (_, prepare) => {
   const id = await prepare(await deathOnPhone());
-  changeOnServer('Corrected');
   await upload();
   expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'overtaken' });
   expect(names()).not.toContain('First');
   await retryHeldDraft(phone.db, id);
   await upload();
-  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
+  expect([names().at(-1), await getDraftRow(phone.db, id)]).toEqual(['First', null]);
 });
+
+test.each([
+  ['of a registered death', deathOnPhone],
+  ['without one', async () => undefined],
+])(
+  'an interview %s that was corrected after its reply was lost leaves the phone and is not sent again',
+  async (_, place) => {
+    const id = await loseReply(await place());
+    changeOnServer('Corrected');
+    await upload();
+    expect([names(), await getDraftRow(phone.db, id)]).toEqual([['Corrected'], null]);
+  },
+);
 
 test('after a lost reply, a later version from the same phone goes without a question', async () => {
   const deathId = await deathOnPhone();

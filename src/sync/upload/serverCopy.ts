@@ -1,30 +1,89 @@
 // What the server has of an interview that is about to be sent. An older copy would take the place of what was finished,
 // corrected or changed elsewhere since, so that is left to the interviewer.
 import { authedRequest } from '../../accounts/authedRequest';
-import { isRecord, isText } from '../../lib/guards';
-import type { CompletedDraft } from '../../model/draft';
+import { parseTime } from '../../lib/dates';
+import { isRecord, isSha256, isText } from '../../lib/guards';
+import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
+import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
+import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftRow } from '../../store/drafts/draftLists';
-import { isOtherVersion, submittedVersions } from '../drafts/revisions';
+import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
+import { sendableAttachments } from '../../store/media/attachmentStore';
+import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
 import { fetchServerDraft } from '../drafts/serverDrafts';
-import { wasSentWith } from './sentCoding';
-import type { SentAnswers } from './submission';
-import type { UploadRun } from './uploadRun';
+import { serverDraftId } from './attachmentUpload';
+import { hasBegunCoding, wasSentWith } from './sentCoding';
+import type { SentAnswers, SubmissionTarget } from './submission';
+import { purgeTerminalAcknowledgement, type UploadRun } from './uploadRun';
 
 /** The phone's own refusal to send an interview. */
 export const OVERTAKEN = 'overtaken';
+
+/** Cases of which something was sent already, while an interview may still be held. */
+const HALF_DONE: readonly unknown[] = ['paused', 'refused'];
+/** Every completion has its own. */
+const END_QUESTION = 'Id10481';
+
+/** A finished interview as the server has it, without the outcome that it adds to the answers. */
+interface FinishedVersion {
+  answers: Answers;
+  sha256: string;
+  completedAt: number;
+  changedAt: number;
+}
 
 const versionsKnown = (db: StoreHandle, draftId: string) => getMeta<string[]>(db, META.knownVersions + draftId);
 
 export async function noteVersions(db: StoreHandle, draftId: string, hashes: readonly string[]): Promise<void> {
   const known = (await versionsKnown(db, draftId)) ?? [];
   await setMeta(db, META.knownVersions + draftId, [...new Set([...known, ...hashes])]);
+}
+
+const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
+const timeOf = (value: unknown) => (isText(value) ? parseTime(value) : Number.NaN);
+
+function finishedVersion(detail: unknown): FinishedVersion[] {
+  if (!isRecord(detail) || !isRecord(detail.draft) || detail.draft.status !== 'submitted') return [];
+  const answers = withoutOutcome(answersIn(detail));
+  const { answers_sha256: hash, envelope, draft } = detail;
+  return [
+    {
+      answers,
+      sha256: isSha256(hash) ? hash.toLowerCase() : sha256HexSync(JSON.stringify(answers)),
+      completedAt: timeOf(isRecord(envelope) && envelope.completedAt),
+      changedAt: timeOf(draft.updated_at),
+    },
+  ];
+}
+
+/** The interviews that this account has finished of a case. */
+async function finishedOfCase(
+  accountId: string,
+  { death_id, unique_id }: Pick<DraftRow, 'death_id' | 'unique_id'>,
+): Promise<FinishedVersion[]> {
+  const submitted = (await fetchSubmittedRevisions(accountId)).filter(
+    (held) => (death_id && held.death_id === death_id) || (unique_id && held.unique_id === unique_id),
+  );
+  const details = await Promise.all(submitted.map((summary) => fetchDetail(accountId, summary)));
+  return details.flatMap(finishedVersion);
+}
+
+const isOther = (versions: readonly FinishedVersion[], answers: Answers, hashes: readonly string[]): boolean =>
+  versions.length > 0 &&
+  !versions.some((version) => isKnownVersion(version, { hashes, answers: [withoutOutcome(answers)] }));
+
+/** Whether an interview that stayed for its coding was corrected since it was sent: sending it again would undo that. */
+export async function isCorrectedSince({ accountId, db }: UploadRun, draftId: string, answers: SentAnswers) {
+  const row = await getDraftRow(db, draftId);
+  return isOther(row ? await finishedOfCase(accountId, row) : [], answers.sentData, [answers.answersHash]);
 }
 
 async function fetchCase(accountId: string, { death_id, project_id }: Pick<CompletedDraft, 'death_id' | 'project_id'>) {
@@ -35,20 +94,63 @@ async function fetchCase(accountId: string, { death_id, project_id }: Pick<Compl
   return detail;
 }
 
+/** An interview of a case that is still open stands beside what was sent before it began. */
+async function rivalsOfCase(run: UploadRun, row: DraftRow, { draft }: CompletedDraft): Promise<FinishedVersion[]> {
+  const detail = await fetchCase(run.accountId, row);
+  await purgeTerminalAcknowledgement(run.db, row.project_id, { case: detail });
+  const isOpen = isText(detail.state) && canStartDeathInterview(detail.state);
+  if (isOpen && !HALF_DONE.includes(detail.state)) return [];
+  const versions = await finishedOfCase(run.accountId, row);
+  const begun = timeOf(draft.startedAt ?? draft.createdAt);
+  return isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions;
+}
+
+/** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
+async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTarget): Promise<FinishedVersion[]> {
+  const draft_id = await serverDraftId(accountId, target);
+  const detail = await unlessMissing(fetchDetail(accountId, { draft_id, project_id: target.project_id ?? '' }));
+  if (detail === undefined) throw new ApiError(409, ErrorCode.CASE_CLOSED);
+  return finishedVersion(detail);
+}
+
+/** Whether the server has had all of the interview: it arrived before it was corrected, or its answers are all in there. */
+async function addsNothing(
+  run: UploadRun,
+  { id, draft }: CompletedDraft,
+  { sentData }: SentAnswers,
+  versions: readonly FinishedVersion[],
+): Promise<boolean> {
+  const isKept = versions.some(({ answers, completedAt }) => {
+    const { [END_QUESTION]: _, ...own } = changesBetween(answers, withoutOutcome(sentData));
+    return completedAt === timeOf(draft.completedAt) || Object.values(own).every((answer) => answer === undefined);
+  });
+  const isCoded = (await getOfflineCoding(run.db, id)) || (await hasBegunCoding(run, id));
+  // A refusal, or consent that was given anew after one, is news whatever the answers are.
+  const isDecision = !holdsMoreThanRefusal(sentData) || (await getMeta(run.db, META.resumeAfterConsent + id)) === true;
+  if (!isKept || isCoded || isDecision) return false;
+  const { files } = await sendableAttachments(run.db, id, sentData);
+  return files.every(({ uploaded_at }) => uploaded_at !== null);
+}
+
 /**
- * Asks only where the server may have the interview: after an earlier try, from a backup, or when it had the draft. Fails
- * when it has a finished one that neither came from here nor was told of before.
+ * Fails when the server has a finished interview in whose place this one would come, and its interviewer wasn't told of
+ * that. False when there is nothing to send, because the server has had all of it. Without a case it asks only after an
+ * earlier try, and for an interview from a backup.
  */
-export async function checkServerCopy(run: UploadRun, { id }: CompletedDraft, answers: SentAnswers): Promise<void> {
-  const { accountId, db } = run;
+export async function checkServerCopy(
+  run: UploadRun,
+  draft: CompletedDraft,
+  target: SubmissionTarget,
+  answers: SentAnswers,
+): Promise<boolean> {
+  const { db } = run;
+  const { id } = draft;
   const row = await getDraftRow(db, id);
   const known = await versionsKnown(db, id);
-  if (!row?.death_id || !(known || row.server_draft_id || row.is_case_gone)) return;
-  if (await wasSentWith(run, id, answers.answersHash)) return;
-  const { state } = await fetchCase(accountId, row);
-  if (isText(state) && canStartDeathInterview(state)) return;
-  const versions = await submittedVersions(accountId, row);
-  if (!isOtherVersion(versions, answers.sentData, [answers.answersHash, ...(known ?? [])])) return;
+  if (!row || !(row.death_id || known) || (await wasSentWith(run, id, answers.answersHash))) return true;
+  const versions = row.death_id ? await rivalsOfCase(run, row, draft) : await versionOfInterview(run, target);
+  if (!isOther(versions, answers.sentData, [answers.answersHash, ...(known ?? [])])) return true;
+  if (await addsNothing(run, draft, answers, versions)) return false;
   const hashes = versions.map(({ sha256 }) => sha256);
   await noteVersions(db, id, hashes);
   throw new ApiError(409, OVERTAKEN);

@@ -79,6 +79,7 @@ test('a registered death takes its visit and its interview along in the same run
   expect(phone.takeSent()).toEqual([
     `POST ${INTAKE}/deaths`,
     `POST ${ofCase}/visit`,
+    `GET ${ofCase}`,
     `POST ${INTAKE}/drafts`,
     `PUT ${INTAKE}/drafts/${sent?.draft_id}/attachments/${picture.split(':')[1]}`,
     `POST ${INTAKE}/submissions`,
@@ -323,12 +324,13 @@ test('a digest in capitals is the same digest, and the run tells what became of 
   phone.intercept('/submissions', (reply) => ({ ...capitals(reply), can_code_now: true }));
   expect(await upload()).toMatchObject({ sent: 1, canCodeNowUniqueIds: [uniqueId], serverKeptUploads: [] });
 
-  await queueInterview(phone.db, { Id10013: 'yes', Id10017: 'Second' }, { binding });
+  const other = await registeredCase();
+  await queueInterview(phone.db, { Id10013: 'yes' }, { binding: other });
   phone.intercept('/submissions', (reply) => ({ ...reply, kept: 'server', locked: true, superseded: true }));
   const onSuperseded = vi.fn();
   const result = await uploadQueuedWork(phone.userId, phone.db, { onSuperseded });
-  expect([result.supersededUniqueIds, onSuperseded.mock.calls]).toEqual([[uniqueId], [[uniqueId]]]);
-  expect(await historyNotices(phone.db)).toEqual([{ uniqueId, locked: true, superseded: true }]);
+  expect([result.supersededUniqueIds, onSuperseded.mock.calls]).toEqual([[other.uniqueId], [[other.uniqueId]]]);
+  expect(await historyNotices(phone.db)).toEqual([{ uniqueId: other.uniqueId, locked: true, superseded: true }]);
 });
 
 test.each([
