@@ -53,6 +53,7 @@ const REVISION_OPEN_KEYS: ReadonlyMap<string | undefined, string> = new Map([
 
 const REVISION_REFUSAL_KEYS: ReadonlyMap<string | undefined, string> = new Map([
   ...REVISION_OPEN_KEYS,
+  [ErrorCode.CASE_CLOSED, 'revisionHeldClosed'],
   ['invalid_reason', 'revisionInvalidReason'],
   [ErrorCode.REQUIRED_FINISH_PARTIAL, 'revisionInvalidReason'],
   [ErrorCode.NOT_FOUND, 'revisionUnavailable'],

@@ -177,6 +177,30 @@ test('a refused revision says why, can be revised again, and does not keep the p
   expect(isUnlocked(phone.userId)).toBe(false);
 });
 
+test('a revision whose case was closed by mistake is sent once the case is open again', async () => {
+  const death = phone.deathOf(submitted);
+  const { state } = death;
+  open(submitted);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  death.state = 'cancelled';
+  await sync();
+  death.state = state;
+
+  open(submitted);
+  await screen.findByText(/^This case was closed/);
+  await press('Revise');
+  await screen.findByDisplayValue('Misal');
+  await press('Add more information');
+  await finish();
+  await left();
+  await sync();
+  expect(await rowOf(submitted)).toBeNull();
+  expect(answersOnServer(phone.interviewOf(submitted)).Id10018).toBe('Misal');
+});
+
 test('a refused revision is discarded after a question, and the interview can be revised anew', async () => {
   open(coded);
   await press('Add more information');

@@ -55,6 +55,7 @@ const REVISABLE_CODES: readonly unknown[] = [
   'invalid_revision_ack',
   'invalid_interview',
   'revision_locked',
+  'case_closed',
   REVISION_OVERTAKEN,
 ];
 /** On a slow network the copy on the phone has to do. */
