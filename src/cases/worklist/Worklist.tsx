@@ -187,6 +187,16 @@ function Overlays({ worklist, actions, state, places, chainOf }: WorklistView) {
           onCancel={() => worklist.change({ pendingReopen: undefined })}
         />
       )}
+      {state.pendingSending && (
+        <ConfirmDialog
+          destructive
+          title={t('sendThisCopyTitle')}
+          message={t('sendThisCopyMessage')}
+          confirmLabel={t('sendThisCopy')}
+          onConfirm={actions.confirmSending}
+          onCancel={() => worklist.change({ pendingSending: undefined })}
+        />
+      )}
       <SitePickerSheet
         visible={sheet === 'site'}
         targets={places.start}

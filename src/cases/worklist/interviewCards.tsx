@@ -63,9 +63,9 @@ export const InterviewCard = memo(function InterviewCard({
       area={item.unit}
       badges={[item.badge]}
       actions={
-        action && (
+        (action || deletable) && (
           <>
-            <Button label={action.label} onPress={() => onAction(action)} style={sheet.mainAction} />
+            {action && <Button label={action.label} onPress={() => onAction(action)} style={sheet.mainAction} />}
             {deletable && onDelete && (
               <TextLink tone="destructive" label={t('deleteDraft')} onPress={() => onDelete(item)} />
             )}

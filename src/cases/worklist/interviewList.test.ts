@@ -117,6 +117,7 @@ test('what can be done with an interview depends on how far it got and why it is
       undefined,
       ['This inter', 'The server'],
     ],
+    [{ upload_issue: 'invalid_definition_pin' }, undefined, undefined, ["This interview's saved"]],
     [{ upload_issue: 'attachment_missing', draft_sync_blocked: 1 }, 'resume', undefined, ['The server', 'A file']],
   ];
   for (const [change, action, retry, lines] of rows) {
@@ -126,6 +127,16 @@ test('what can be done with an interview depends on how far it got and why it is
     expect(item.retryDemo && (item.retryLabel ?? 'default')).toBe(retry);
     expect(item.lines).toEqual(lines.map((text) => ({ text: expect.stringMatching(`^${text}`), tone: 'error' })));
   }
+});
+
+test('work that waits because rights ended at its place says so, until they are back', () => {
+  const refusals = (id: string, code: string) => new Map([[id, { ref: '', at: '', status: 403, code }]]);
+  const ready = { drafts: [draft({ completed: 1 })] };
+  const linesOf = (sources: Partial<InterviewSources>) => buildOne(sources).lines.map(({ text }) => text);
+  expect(linesOf({ ...ready, refusals: refusals(draft().id, 'project_forbidden') })).toEqual([
+    expect.stringMatching(/^Not accepted: your account may no longer/),
+  ]);
+  expect(linesOf({ ...ready, refusals: refusals(draft().id, 'maintenance') })).toEqual([]);
 });
 
 test('only what the server cannot know of, or takes no more, may be deleted', () => {

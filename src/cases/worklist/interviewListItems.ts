@@ -85,8 +85,21 @@ function whenText(key: string, time: Text): string | undefined {
 
 const errorLine = (text: string): InterviewLine => ({ text, tone: 'error' });
 
+/** The user may no longer send from there. Such a refusal brings no words of its own. */
+const RIGHTS_REFUSALS: ReadonlyMap<string | undefined, string> = new Map([
+  [ErrorCode.PROJECT_FORBIDDEN, 'refusalNoRights'],
+  [ErrorCode.FORBIDDEN, 'refusalNoRights'],
+  [ErrorCode.PROJECT_INTAKE_OFF, 'errProjectIntakeOff'],
+]);
+
+function rightsLines(refusal: SendErrorNote | undefined): InterviewLine[] {
+  const key = refusal?.status === 403 && RIGHTS_REFUSALS.get(refusal.code);
+  return key ? [errorLine(t(key))] : [];
+}
+
 function refusalLines(refusal: SendErrorNote | undefined): InterviewLine[] {
-  return refusal?.message ? [errorLine(t('refusalNotAccepted', { reason: refusal.message }))] : [];
+  const reason = refusal?.message;
+  return reason ? [errorLine(t('refusalNotAccepted', { reason }))] : rightsLines(refusal);
 }
 
 /** A case of the phone in the shape of the server's pages. */
@@ -162,6 +175,7 @@ function draftTitle(draft: NamedDraft, detail: OnlineCase | undefined): Pick<Int
 
 function draftAction(draft: NamedDraft): InterviewItem['action'] {
   const issue = draft.upload_issue;
+  if (issue === 'invalid_definition_pin') return undefined;
   if (!draft.completed || CONSENT_ISSUES.includes(issue)) return { type: 'resume', label: t('actionResume'), draft };
   return issue ? undefined : { type: 'reopen', label: t('actionReopen'), draft };
 }
@@ -209,7 +223,11 @@ function registrationItem(record: RegistrationRecord, refusal: SendErrorNote | u
     badge: needsEdit ? { label: t('needsEdit'), tone: 'warning' } : { label: t('pendingSend'), tone: 'neutral' },
     action: fields.refusal_only ? undefined : { type: 'registration', label: t('viewDetails'), clientDeathId },
     timeText: whenText('interviewSaved', created_at),
-    lines: !needsEdit ? [] : isTooLate ? [errorLine(t('registrationTooLate'))] : refusalLines(refusal),
+    lines: !needsEdit
+      ? rightsLines(refusal)
+      : isTooLate
+        ? [errorLine(t('registrationTooLate'))]
+        : refusalLines(refusal),
     discardable: needsEdit && fields.refusal_only ? clientDeathId : undefined,
     search: [fields.deceased_name],
     updatedAt: created_at,

@@ -389,13 +389,18 @@ test('dismissing a coding notice deletes the sent interview that was kept for it
   expect(await countUnsentWork(db)).toBe(1);
 });
 
-test('what is to be sent again counts as unsent at once', async () => {
+test.each([
+  ['case_conflict', false],
+  ['overtaken', true],
+] as const)('an interview that is held as %s is sent again, after a question: %s', async (issue, isAsked) => {
   const id = await queueInterview(db);
-  await setDraftUploadIssue(db, id, 'case_conflict');
+  await setDraftUploadIssue(db, id, issue);
   const { actions, state } = await openLoaded();
   const items = buildInterviewItems(interviewSources({ ...state(), selectedProjectId: FLAT }, []));
   const [held] = items.filter(({ retryDemo }) => retryDemo);
   const before = recounts;
   if (held) await actions.retryDemo(held);
+  expect([(await getDraftRow(db, id))?.upload_issue, recounts]).toEqual(isAsked ? [issue, before] : [null, before + 1]);
+  await actions.confirmSending();
   expect([(await getDraftRow(db, id))?.upload_issue, recounts]).toEqual([null, before + 1]);
 });

@@ -210,12 +210,24 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     await reloadLocalLists(db, isCurrent);
   }
 
-  async function retryDemo({ retryDemo: draft }: InterviewItem): Promise<void> {
+  async function sendAgain(draft: NamedDraft): Promise<void> {
     const { db } = state();
-    if (!db || !draft) return;
+    if (!db) return;
     await retryHeldDraft(db, draft.id);
     await reloadLocalLists(db, isCurrent);
     void host.recount();
+  }
+
+  /** A copy that could take the place of another one is sent only after a question. */
+  async function retryDemo({ retryDemo: draft }: InterviewItem): Promise<void> {
+    if (draft?.upload_issue === 'overtaken') change({ pendingSending: draft });
+    else if (draft) await sendAgain(draft);
+  }
+
+  async function confirmSending(): Promise<void> {
+    const { pendingSending: draft } = state();
+    change({ pendingSending: undefined });
+    if (draft) await sendAgain(draft);
   }
 
   async function dropCodingNotices(): Promise<void> {
@@ -255,6 +267,7 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     confirmDeleteDraft: reporting(confirmDeleteDraft),
     confirmReopen: reporting(confirmReopen),
     retryDemo: reporting(retryDemo),
+    confirmSending: reporting(confirmSending),
     dismissCodingUploadNotices,
     dismissHistory: reporting(dismissHistory),
   };

@@ -65,6 +65,7 @@ export interface WorklistState extends Omit<WorklistSnapshot, 'onlineCases'>, Se
   /** Interviews for which the user is being asked whether they mean it. */
   pendingDeletion: NamedDraft | undefined;
   pendingReopen: NamedDraft | undefined;
+  pendingSending: NamedDraft | undefined;
   /** Why no interview can start, or no death be registered, anywhere. */
   startVerdict: ClosedGate | undefined;
   registerVerdict: ClosedGate | undefined;
@@ -107,6 +108,7 @@ export const startState = (db: StoreHandle | undefined, snapshot: WorklistSnapsh
   refreshing: false,
   pendingDeletion: undefined,
   pendingReopen: undefined,
+  pendingSending: undefined,
   startVerdict: undefined,
   registerVerdict: undefined,
   trainingProject: undefined,

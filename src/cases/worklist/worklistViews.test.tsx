@@ -7,7 +7,7 @@ import { CaseCard } from '../caseCard';
 import { ChoiceSheet } from '../fields/pickers';
 import { HomeView, type HomeViewProps } from './HomeView';
 import { InterviewsView, type InterviewsViewProps } from './InterviewsView';
-import type { InterviewItem } from './interviewList';
+import type { InterviewItem, NamedDraft } from './interviewList';
 
 const user = userEvent.setup({ pointerEventsCheck: 0 });
 const press = (name: string | RegExp) => user.click(screen.getByRole('button', { name }));
@@ -127,6 +127,14 @@ test('the card opens the death that an interview is about, its buttons do what t
   await user.click(screen.getByTestId('open-one'));
   expect(onAction).toHaveBeenLastCalledWith({ type: 'case', label: 'Revise', deathId: 'death', projectId: 'P' });
   expect(onAction).toHaveBeenCalledTimes(2);
+});
+
+test('an interview that can be neither opened nor sent can be deleted', async () => {
+  const onDeleteDraft = vi.fn();
+  const held = item('held', { deletable: {} as NamedDraft });
+  list({ items: [held], onDeleteDraft });
+  await press('Delete draft');
+  expect(onDeleteDraft).toHaveBeenCalledWith(held);
 });
 
 test('a case card leaves out what is not known', async () => {

@@ -41,10 +41,10 @@ export const isCaseGone = (row: Pick<DraftRow, 'completed' | 'is_case_gone'> | n
 export const isClosedOnServer = (row: DraftRow | null): boolean =>
   isCaseGone(row) || (row?.draft_sync_blocked === 1 && row.completed === 0);
 
-const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit', 'invalid_definition_pin'];
-/** Completed and not taken by the server: its interviewer can't open it, but may give it up. */
+const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit'];
+/** Not taken by the server, or damaged: its interviewer can't open it, but may give it up. */
 export const isHeld = ({ completed, upload_issue }: Pick<DraftRow, 'completed' | 'upload_issue'>): boolean =>
-  completed === 1 && HOLDS.includes(upload_issue);
+  upload_issue === 'invalid_definition_pin' || (completed === 1 && HOLDS.includes(upload_issue));
 
 export const getDraftRow = (db: StoreHandle, draftId: string): Promise<DraftRow | null> =>
   db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE id = ?`, [draftId]);

@@ -4,7 +4,7 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
-import { markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
+import { deleteUnsentDraft, markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { holdDraftOpen } from '../../store/drafts/openDrafts';
@@ -159,6 +159,18 @@ test.each([
   phone.server.misbehave({ path: SYNC, status, code, times });
   await expect(sync(id)).rejects.toMatchObject({ status });
   expect(await getDraftRow(phone.db, id)).toMatchObject(row);
+});
+
+test('an interview whose questionnaire can no longer be named is held as damaged, not as closed', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, {});
+  await phone.db.runAsync("UPDATE drafts SET envelope = json_set(envelope, '$.definitionSha256', 'half')", []);
+  await expect(sync(id)).rejects.toThrow();
+  expect(await getDraftRow(phone.db, id)).toMatchObject({
+    upload_issue: 'invalid_definition_pin',
+    draft_sync_blocked: 0,
+  });
+  expect(await deleteUnsentDraft(phone.db, id)).toBe(true);
 });
 
 const photo = {

@@ -155,7 +155,11 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
   try {
     local = parseLocalEnvelope(item);
   } catch (error) {
-    if (error instanceof PinnedDefinitionError) await blockSync(db, item);
+    // Held, not blocked: nothing was closed on the server.
+    if (error instanceof PinnedDefinitionError) {
+      const hold = `UPDATE drafts SET upload_issue = 'invalid_definition_pin' WHERE ${UNCHANGED} AND ${OPEN}`;
+      await db.runAsync(hold, asRead(item));
+    }
     throw error;
   }
   if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
