@@ -1,5 +1,5 @@
 // Registered deaths as the phone keeps them: cases that the server knows, registrations and contacts waiting to be sent.
-import type { DraftBinding, InterviewPrefill } from './draft';
+import type { DraftBinding, InterviewPrefill, RegisteredDeceased } from './draft';
 
 type Text = string | null | undefined;
 
@@ -59,14 +59,7 @@ export interface CaseDetail {
 }
 
 /** What a registration says about a death. Texts are trimmed and never empty. */
-export interface RegistrationFields {
-  deceased_name?: string | undefined;
-  deceased_sex?: string | undefined;
-  date_of_death?: string | undefined;
-  date_of_birth?: string | undefined;
-  /** A year, or year and month. */
-  date_of_birth_partial?: string | undefined;
-  age_years?: string | undefined;
+export interface RegistrationFields extends RegisteredDeceased {
   place_of_death?: string | undefined;
   address?: string | undefined;
   address_house_street?: string | undefined;

@@ -171,6 +171,17 @@ export interface CompletedDraft {
   envelope: string;
 }
 
+/** What a registration says of the deceased. Texts are trimmed and never empty. */
+export interface RegisteredDeceased {
+  deceased_name?: string | undefined;
+  deceased_sex?: string | undefined;
+  date_of_death?: string | undefined;
+  date_of_birth?: string | undefined;
+  /** A year, or year and month. */
+  date_of_birth_partial?: string | undefined;
+  age_years?: string | undefined;
+}
+
 /** What is known before an interview starts: from a case, a registration, the project or the standalone profile. */
 export interface InterviewPrefill {
   interviewer?: { name?: string; id?: string; age?: number; sex?: string };
@@ -184,6 +195,8 @@ export interface InterviewPrefill {
   };
   answers?: Answers;
   lockedQuestionNames?: string[];
+  /** Added by the phone, so that the interview can follow a correction. */
+  registered?: RegisteredDeceased;
 }
 
 /** The case or queued registration that a new draft hangs on. */

@@ -6,7 +6,7 @@ import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import type { Answers } from '../../model/draft';
 import { STICKY } from '../shell/pageParts';
-import { caseStripParts, formatLiveCaseSummary, type StripPrefill } from './caseSummary';
+import { caseStripParts, formatLiveCaseSummary, registeredOtherwise, type StripPrefill } from './caseSummary';
 
 interface InterviewCaseStripProps {
   prefill?: StripPrefill | null | undefined;
@@ -27,6 +27,7 @@ export function InterviewCaseStrip(props: InterviewCaseStripProps) {
   const isFull = Boolean(showLiveSummary || uniqueId || locationLabel || saveStatus || answers);
   const parts = isFull ? formatLiveCaseSummary(prefill, answers) : caseStripParts(prefill);
   if (parts.length === 0) return null;
+  const otherwise = isFull ? registeredOtherwise(prefill, answers) : [];
   const meta = [uniqueId && t('interviewCaseId', { id: uniqueId }), locationLabel].filter(Boolean).join(SEPARATOR);
   const small = [typography.caption, { color: ui.mutedForeground }];
   return (
@@ -64,6 +65,11 @@ export function InterviewCaseStrip(props: InterviewCaseStripProps) {
         >
           {parts.join(SEPARATOR)}
         </Text>
+        {otherwise.length > 0 && (
+          <Text testID="interview-registered-otherwise" style={[typography.caption, { color: ui.warningText }]}>
+            {t('interviewRegisteredOtherwise', { details: otherwise.join(SEPARATOR) })}
+          </Text>
+        )}
       </View>
     </View>
   );

@@ -82,6 +82,20 @@ export function formatLiveCaseSummary(prefill: StripPrefill | null | undefined, 
   ].filter((part) => part !== undefined);
 }
 
+/**
+ * What the registration says otherwise than the answers do, of name, date of death, age and sex. It may have been corrected
+ * since the interview was begun, which nothing here would tell from an answer of the family's.
+ */
+export function registeredOtherwise(prefill: StripPrefill | null | undefined, live?: Answers): string[] {
+  const shown = formatLiveCaseSummary(prefill, live);
+  const [name = '', died = '', age = '', sex = ''] = formatLiveCaseSummary(prefill);
+  const deceased = detailsOf(prefill);
+  // Ages are rounded in more than one way.
+  const isSameBirth = first(live?.Id10021) === first(deceased.date_of_birth, deceased.dateOfBirth, MISSING);
+  const registered = [name, died, isSameBirth ? '' : age, sex];
+  return registered.filter((part, at) => part && part !== shown[at] && !part.endsWith(MISSING));
+}
+
 function compactAge(deceased: Record<string, unknown>, answers: Answers): [number | string, string] | undefined {
   const death = leadingDay(deceased.dateOfDeath);
   const birth = leadingDay(deceased.dateOfBirth) ?? leadingDay(answers.dob_month_year);

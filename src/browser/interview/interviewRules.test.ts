@@ -1,6 +1,6 @@
 import { PRACTICE } from '../../../practice-server/accounts';
 import { openTestBrowser } from '../../testing/testBrowser';
-import { caseStripParts, formatLiveCaseSummary } from './caseSummary';
+import { caseStripParts, formatLiveCaseSummary, registeredOtherwise } from './caseSummary';
 import { definitionRequest, type OpeningContext, type OpeningParams, openInterviewDraft } from './draftOpening';
 import { draftReloadUrl } from './draftReload';
 
@@ -79,4 +79,16 @@ test.each([
     age,
     'Female',
   ]),
+);
+
+const RAM = { givenNames: 'Ram', surname: 'Rao', sex: 'male', dateOfDeath: '2024-05-31' };
+const ANSWERS = { Id10017: 'Ram', Id10018: 'Rao', Id10019: 'male', Id10023: '2024-05-31', age_adult: 61 };
+
+test.each([
+  [{ ageInYears: 61 }, {}, []],
+  [{ ageInYears: 31, sex: 'female', givenNames: 'Rama' }, {}, ['Rama Rao', 'Age: 31 yr', 'Sex: Female']],
+  [{ dateOfDeath: '2024-05-30' }, {}, ['DOD: 2024-05-30']],
+  [{ dateOfBirth: '2023-05-31' }, { Id10021: '2023-05-31', ageInYears: '0' }, []],
+])('registered with %j and answered with %j, the strip names %j', (registered, answered, expected) =>
+  expect(registeredOtherwise({ deceased: { ...RAM, ...registered } }, { ...ANSWERS, ...answered })).toEqual(expected),
 );

@@ -10,6 +10,7 @@ import { openConnections } from '../../platform/database.node';
 import { shown } from '../../platform/dialogs.node';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listActions, queueAction } from '../../store/cases/caseActions';
+import { prefillFromRegistration } from '../../store/cases/registrationPrefill';
 import { getRegistration, listRegistrations } from '../../store/cases/registrations';
 import { consentForDraft, getRegistrationConsent } from '../../store/consent/consentStore';
 import { selectActiveNoticeVersion } from '../../store/consent/noticeDigest';
@@ -303,14 +304,16 @@ test('a corrected registration goes on with the interview that was begun for it,
   await syncedPhone();
   const clientDeathId = await queued();
   const answers = { Id10017: 'Radha', Id10018: 'Pawar', Id10019: 'female' };
-  const draftId = await queueInterview(db, answers, { binding: { clientDeathId } });
+  const prefill = prefillFromRegistration((await getRegistration(db, clientDeathId))?.fields ?? {});
+  const draftId = await queueInterview(db, answers, { binding: { clientDeathId, prefill } });
   async function saveAndStart(fields: object) {
     const { actions, went, interviews, write } = await openForm({ clientDeathId });
     write(fields);
     await actions.save(true);
     return [went, interviews, await readStoredAnswers(db, draftId)];
   }
-  expect(await saveAndStart({ deceased_name: 'Rama Bai' })).toEqual([[`back: ${t('queued')}`], [], answers]);
+  const left = [`back: ${t('registrationAheadOfInterview')}`];
+  expect(await saveAndStart({ deceased_name: 'Rama Bai' })).toEqual([left, [], answers]);
   await saveAndStart({ deceased_name: 'Radha Bai' });
   await reopenDraft(db, draftId);
   // What was answered in the interview itself stays.

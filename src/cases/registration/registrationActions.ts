@@ -1,14 +1,18 @@
 // What the user does with a registration: takes the respondent's decision, saves, refuses, discards.
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
+import type { RegistrationFields } from '../../model/cases';
 import type { ConsentEnvelope } from '../../model/consent';
+import type { DraftRow } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
+import { isLeftBehind } from '../../store/cases/followRegistration';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
+import { registeredDeceased } from '../../store/cases/registrationPrefill';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../../store/consent/consentStore';
-import { draftForCase } from '../../store/drafts/draftLists';
+import { draftForCase, isSentCopy } from '../../store/drafts/draftLists';
 import { checkCollectionGate, gateMessage } from '../../sync/reference/collectionGate';
 import { confirmDiscard, confirmQueuedRefusal } from '../confirmDiscard';
 import { patchNativeDeathRegistration } from '../deathRegistrationApi';
@@ -43,6 +47,13 @@ const CONFLICTS = ['case_completed', 'details_pending'];
 
 const isConflict = (error: unknown, codes: readonly string[]) =>
   error instanceof ApiError && error.status === 409 && codes.includes(error.code ?? '');
+
+/** A finished interview still says what was registered before, and nobody else would notice. */
+async function savedText(db: StoreHandle, begun: DraftRow | null, fields: RegistrationFields, saved: string) {
+  const mayReopen = begun?.completed === 1 && !isSentCopy(begun);
+  const isBehind = mayReopen && (await isLeftBehind(db, begun.id, registeredDeceased(fields)));
+  return t(isBehind ? 'registrationAheadOfInterview' : saved);
+}
 
 export type RegistrationActions = ReturnType<typeof createRegistrationActions>;
 
@@ -131,7 +142,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
   };
 
   /** A correction goes to the server at once: the phone has no copy that could wait. */
-  async function saveCorrection(isPresent: () => boolean): Promise<void> {
+  async function saveCorrection(db: StoreHandle, isPresent: () => boolean): Promise<void> {
     const state = view();
     const { server, projectId, readOnly } = state;
     const { deathId } = session;
@@ -144,7 +155,9 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       });
     }
     session.markSaved();
-    if (isPresent()) exits.back(changes && t('registrationSaved'));
+    const saved =
+      changes && (await savedText(db, await draftForCase(db, { deathId }), state.fields, 'registrationSaved'));
+    if (isPresent()) exits.back(saved);
     else change({ saving: false, saved: true });
   }
 
@@ -182,9 +195,9 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     if (!goesOn) return;
     if (!isQueued) exits.deaths(t('registrationSaved'), state.places.practising ? projectId : undefined);
     else {
-      const begun = startAfter ? await draftForCase(db, { clientDeathId }) : null;
+      const begun = await draftForCase(db, { clientDeathId });
       if (startAfter && !begun?.completed) exits.interview(target, begun?.id ?? randomUUID(), clientDeathId);
-      else exits.back(t('queued'));
+      else exits.back(await savedText(db, begun, state.fields, 'queued'));
     }
   }
 
@@ -227,7 +240,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     }
     const isPresent = watchPresence();
     await whileSaving(
-      () => (mode === 'server' ? saveCorrection(isPresent) : saveNew(db, target, startAfter, isPresent)),
+      () => (mode === 'server' ? saveCorrection(db, isPresent) : saveNew(db, target, startAfter, isPresent)),
       explain,
     );
   }

@@ -4,12 +4,7 @@
 import type { RegistrationFields } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
 import type { StoreHandle } from '../../model/storeHandle';
-import {
-  correctBegunInterviews,
-  getRegistration,
-  saveRegistration,
-  settleRegistration,
-} from '../../store/cases/registrations';
+import { correctBegunInterviews, saveRegistration, settleRegistration } from '../../store/cases/registrations';
 import { withdrawRegistrationRefusal } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, setMeta } from '../../store/db/meta';
@@ -38,9 +33,8 @@ export async function queueRegistration(db: StoreHandle, registration: FinishedR
   const { clientDeathId, projectId, siteId, orgUnitId, fields, consent, copyKey } = registration;
   await runInTransaction(db, async (tx) => {
     const place = { project_id: projectId, site_id: siteId, org_unit_id: orgUnitId };
-    const before = await getRegistration(tx, clientDeathId);
     await saveRegistration(tx, { client_death_id: clientDeathId, ...place, fields });
-    if (before?.fields.deceased_name) await correctBegunInterviews(tx, clientDeathId, before.fields, fields);
+    await correctBegunInterviews(tx, clientDeathId, fields);
     // A sync may have sent the registration while it was being edited, and the consent moved on with it.
     if (consent) await setMeta(tx, META.registrationConsent + clientDeathId, consent);
     else await withdrawRegistrationRefusal(tx, clientDeathId);

@@ -52,7 +52,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     const exits: RegistrationHost['exits'] = {
       back(said) {
         goBack(latest.current.router, latest.current.account ?? account);
-        if (said) show({ kind: 'success', text: said });
+        if (said) show({ kind: 'success', text: said, detail: said });
       },
       deaths(said, practiceId) {
         show({ kind: 'success', text: said });

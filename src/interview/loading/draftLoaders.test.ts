@@ -30,6 +30,7 @@ import {
 import { readStoredAnswers } from './draftRows';
 import type { LoadedInterview } from './loadedInterview';
 import { mergeProjectPrefill } from './projectPrefill';
+import { startAnswers } from './resumedPrefill';
 
 /** Answers as the form saves them. */
 const answer = ({ interview, draftId }: Opening, data: Answers) =>
@@ -260,6 +261,40 @@ describe('with a server', () => {
     expect(finished).toMatchObject({ told: t('interviewAlreadySubmitted'), left: true });
     expect(finished.interview).toBeUndefined();
     expect([await getDraftRow(phone.db, begun.draftId), await listCases(phone.db)]).toEqual([null, []]);
+  });
+
+  test('an interview follows its registration, corrected on the server, also after it went on in the browser', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const { projectId } = flat;
+    const begun = await open({ deathId });
+    await answer(begun, { ...startAnswers(begun.interview as LoadedInterview), Id10013: 'yes', Id10018: 'Pawar' });
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    const death = phone.server.state.deaths.get(deathId);
+    const [onServer] = phone.server.state.drafts.values();
+    if (!death || !onServer) throw new Error('nothing was sent');
+    const correct = (fields: object) => Object.assign(death.fields, fields);
+    const reopen = () => open({ deathId }, begun.draftId);
+    const stored = () => readStoredAnswers(phone.db, begun.draftId);
+
+    correct({ deceased_name: 'Kamal Misal', deceased_sex: 'male', age_years: '31' });
+    const inBrowser = { ...JSON.parse(onServer.answers_json), Id10007: 'From the browser' };
+    const updated_at = new Date(Date.now() + 60_000).toISOString();
+    Object.assign(onServer, { answers_json: JSON.stringify(inBrowser), updated_at, saved_at: updated_at });
+    const { interview } = await reopen();
+    const corrected = { Id10017: 'Kamal', Id10018: 'Pawar', Id10019: 'male', age_adult: 31 };
+    expect(await stored()).toEqual({ ...inBrowser, ...corrected });
+    expect(interview).toMatchObject({ prefill: { deceased: { givenNames: 'Kamal', ageInYears: 31 } } });
+    expect(interview?.differsFromRegistration).toBe(false);
+
+    // The other devices get it too. One that can't know what had been filled in says that there is a difference.
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    expect(JSON.parse(onServer.answers_json)).toMatchObject(corrected);
+    correct({ deceased_sex: 'female' });
+    await phone.db.runAsync('DELETE FROM drafts', []);
+    const imported = await open({ deathId });
+    expect(imported.interview?.differsFromRegistration).toBe(true);
+    expect((await open({ deathId }, imported.draftId)).interview?.differsFromRegistration).toBe(false);
+    expect(await readStoredAnswers(phone.db, imported.draftId)).toMatchObject(corrected);
   });
 
   test('answers that a newer copy replaced while nobody looked are told of when the interview is opened', async () => {

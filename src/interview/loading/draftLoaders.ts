@@ -40,7 +40,8 @@ import { projectSmartVaSnapshot, standaloneSmartVaSnapshot } from '../../standal
 import { standaloneTranslationVersion } from '../../standalone/translations';
 import { getCase } from '../../store/cases/cases';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
-import { caseOfRegistration, getRegistration, resolveDraftHost } from '../../store/cases/registrations';
+import { followRegistration } from '../../store/cases/followRegistration';
+import { caseOfRegistration, getRegistration, registeredFor, resolveDraftHost } from '../../store/cases/registrations';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftRow, isCaseGone, isClosedOnServer } from '../../store/drafts/draftLists';
@@ -326,6 +327,8 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   }
 
   if (!host.prefill && siteId && !(deathId && caseDetail)) host.prefill = mergeProjectPrefill(project, orgUnitId);
+  const followed = row && (await followRegistration(db, draftId, await registeredFor(db, row)));
+  if (followed) host.prefill = followed.prefill;
   const recall = await getMeta<InterviewerRecall>(db, RECALL_META_KEY);
   const profileAnswers = profileInterviewerAnswers(await profileOrNone());
   const wasReplaced = (await getMeta(db, META.replacedByNewer + draftId)) === true;
@@ -341,6 +344,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     profileAnswers,
     accountName: user?.name,
     changedElsewhere: conflict || wasReplaced,
+    differsFromRegistration: followed?.isUnclear,
     closedOnServer: isClosedOnServer(row),
     caseGone: isCaseGone(row),
     ...host,

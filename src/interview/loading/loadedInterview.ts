@@ -30,6 +30,8 @@ export interface LoadedInterview {
   standalone?: true | undefined;
   /** Another device had changed this interview too: of the two copies, the newer one is here. */
   changedElsewhere?: boolean | undefined;
+  /** It was begun elsewhere, and says something else of the deceased than the registration does now. */
+  differsFromRegistration?: boolean | undefined;
   /** The server takes no more changes of it before it is sent. */
   closedOnServer?: boolean | undefined;
   /** The server no longer asks for it. */

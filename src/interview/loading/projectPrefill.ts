@@ -33,6 +33,7 @@ export function mergeProjectPrefill(
     ...(deceased && { deceased }),
     answers,
     lockedQuestionNames: [...new Set(locked)],
+    ...(registration?.registered && { registered: registration.registered }),
   };
 }
 

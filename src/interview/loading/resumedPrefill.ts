@@ -5,6 +5,7 @@ import type { Answers, InterviewPrefill } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { profileOrNone, standalonePrefill, standaloneProfileMissing } from '../../standalone/offlineProfile';
 import { getCase } from '../../store/cases/cases';
+import { prefillFromCase } from '../../store/cases/registrationPrefill';
 import { getRegistration } from '../../store/cases/registrations';
 import { withConsentAgreed } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
@@ -39,8 +40,8 @@ export async function rebuiltPrefill(interview: LoadedInterview): Promise<Interv
     const profile = await profileOrNone();
     return profile && standaloneProfileMissing(profile).length === 0 ? standalonePrefill(profile) : undefined;
   }
-  const ofCase = binding.deathId ? (await getCase(db, binding.deathId))?.prefill : undefined;
-  if (ofCase) return ofCase;
+  const found = binding.deathId ? await getCase(db, binding.deathId) : undefined;
+  if (found?.prefill) return prefillFromCase(found);
   const registration = binding.clientDeathId ? await getRegistration(db, binding.clientDeathId) : undefined;
   if (!registration) return mergeProjectPrefill(project, orgUnitId);
   return registrationPrefill(project, registration, (await getCachedReferenceData(db))?.bootstrap.user);

@@ -5,6 +5,7 @@ import { goHome } from '../../app-state/goHome';
 import { errorText } from '../../kit/errorText';
 import { useToast } from '../../kit/toasts';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import type { AccountRecord } from '../../model/account';
 import { isSessionEnd } from '../../model/errors';
 import { goBack } from '../../shell/goBack';
@@ -18,6 +19,19 @@ type InterviewLoading =
   | { kind: 'loading' }
   | { kind: 'blocked'; message: string }
   | { kind: 'loaded'; interview: LoadedInterview; load: number };
+
+/** What the interviewer has to know before going on. */
+function openingNotice(interview: LoadedInterview): string {
+  const ofServer = [
+    interview.caseGone && 'draftClosedOnServer',
+    interview.closedOnServer && 'draftSyncBlockedAttention',
+    interview.changedElsewhere && 'draftConflictNotice',
+  ].find(Boolean);
+  return joined(
+    [ofServer && t(ofServer), interview.differsFromRegistration && t('interviewDiffersFromRegistration')],
+    '\n',
+  );
+}
 
 /** Prepares the interview, anew after every lock and whenever the screen is asked for another one. */
 export function useInterviewLoading(
@@ -52,9 +66,8 @@ export function useInterviewLoading(
         lockVersion,
         router: { back: () => goBack(router, user), replace: router.replace },
         setLoaded: (interview) => {
-          if (interview.caseGone) tell(t('draftClosedOnServer'));
-          else if (interview.closedOnServer) tell(t('draftSyncBlockedAttention'));
-          else if (interview.changedElsewhere) tell(t('draftConflictNotice'));
+          const notice = openingNotice(interview);
+          if (notice) tell(notice);
           setLoading({ kind: 'loaded', interview, load });
         },
         setLocale,

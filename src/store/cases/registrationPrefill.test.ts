@@ -34,6 +34,13 @@ test('a registration prefills its interview', () => {
       Id10007: 'Ravi',
     },
     lockedQuestionNames: ['Id10010', 'Id10010c'],
+    registered: {
+      deceased_name: 'Asha  Devi Rao',
+      deceased_sex: 'unknown',
+      date_of_death: '2024-03-10',
+      date_of_birth_partial: '1938-04',
+      age_years: '12',
+    },
   });
   const answersAt = (age_years: string, more = {}) =>
     prefillFromRegistration({ deceased_name: 'Asha', age_years, ...more }).answers;

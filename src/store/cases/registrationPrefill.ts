@@ -1,6 +1,6 @@
 // What a registration already tells the interview about the deceased, the respondent and the interviewer.
-import type { RegistrationFields } from '../../model/cases';
-import type { Answers, InterviewPrefill } from '../../model/draft';
+import type { CaseDetail, RegistrationFields } from '../../model/cases';
+import type { Answers, InterviewPrefill, RegisteredDeceased } from '../../model/draft';
 import { interviewerNameFromAccount } from '../drafts/interviewerRecall';
 
 const ADULT_AGE = 12;
@@ -19,6 +19,34 @@ function answersFromPartialBirthDate(text: string): Answers {
   if (/^\d{4}$/.test(text)) return { Id10020: 'no', dob_precision: 'year', dob_year: `${text}-01-01` };
   return { Id10020: 'no' };
 }
+
+const DECEASED = [
+  'deceased_name',
+  'deceased_sex',
+  'date_of_death',
+  'date_of_birth',
+  'date_of_birth_partial',
+  'age_years',
+] as const;
+
+export function registeredDeceased(fields: RegistrationFields): RegisteredDeceased {
+  const texts = DECEASED.map((name) => [name, String(fields[name] ?? '').trim()]);
+  return Object.fromEntries(texts.filter(([, text]) => text));
+}
+
+/** The same of a death that the server holds. */
+export const registeredInCase = ({ deceased }: Pick<CaseDetail, 'deceased'>): RegisteredDeceased =>
+  registeredDeceased({
+    deceased_name: deceased.name ?? '',
+    deceased_sex: deceased.sex ?? '',
+    date_of_death: deceased.date_of_death ?? '',
+    date_of_birth: deceased.date_of_birth ?? '',
+    date_of_birth_partial: deceased.date_of_birth_partial ?? '',
+    age_years: String(deceased.age_years ?? ''),
+  });
+
+export const prefillFromCase = (detail: CaseDetail): InterviewPrefill | undefined =>
+  detail.prefill && { ...detail.prefill, registered: registeredInCase(detail) };
 
 /** What a registration already tells the interview. A refusal without details has no name and gives no prefill. */
 export function prefillFromRegistration(
@@ -60,7 +88,12 @@ export function prefillFromRegistration(
   };
   Object.assign(answers, Object.fromEntries(Object.entries(known).filter(([, value]) => value)));
 
-  const prefill: InterviewPrefill = { deceased, answers, lockedQuestionNames: [] };
+  const prefill: InterviewPrefill = {
+    deceased,
+    answers,
+    lockedQuestionNames: [],
+    registered: registeredDeceased(fields),
+  };
   const interviewer = { name: interviewerNameFromAccount(account?.name), id: account?.id.trim() ?? '' };
   if (interviewer.name || interviewer.id) {
     prefill.interviewer = {

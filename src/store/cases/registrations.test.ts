@@ -146,14 +146,16 @@ test('the form’s fields are trimmed, and what is no text is dropped', () => {
 
 test('a new interview belongs to its case, registration or site; a stored one where it was begun', async () => {
   const host = (draftId: string, more = {}) => resolveDraftHost(db, draftId, { projectId: 'p1', ...more });
-  await upsertCase(db, detail('d1', { org_unit_id: 'u1', prefill: { answers: { a: 1 } } }));
+  const registered = { deceased_name: 'Asha' };
+  const prefill = { answers: { a: 1 } };
+  await upsertCase(db, detail('d1', { org_unit_id: 'u1', prefill, deceased: { name: 'Asha', sex: null } }));
   await saveRegistration(db, registration('r1'));
   expect(await host('new', { deathId: 'd1' })).toEqual({
     projectId: 'p1',
     siteId: 's1',
     orgUnitId: 'u1',
-    binding: { projectId: 'p1', deathId: 'd1', uniqueId: 'VA-d1', prefill: { answers: { a: 1 } } },
-    prefill: { answers: { a: 1 } },
+    binding: { projectId: 'p1', deathId: 'd1', uniqueId: 'VA-d1', prefill: { ...prefill, registered } },
+    prefill: { ...prefill, registered },
   });
   expect(await host('new', { clientDeathId: 'r1' })).toMatchObject({ prefill: { deceased: { givenNames: 'Asha' } } });
   expect(await host('new', { siteId: 's9' })).toEqual({ projectId: 'p1', siteId: 's9', binding: { projectId: 'p1' } });

@@ -2,21 +2,20 @@
 // hung on them. Also where a new interview belongs.
 import type { CaseDetail, DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
-import type { DraftBinding, DraftEnvelope } from '../../model/draft';
+import type { DraftBinding, DraftRow, RegisteredDeceased } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
-import { holdsMoreThanRefusal } from '../consent/consentAnswers';
 import { runInTransaction } from '../db/dbTransaction';
 import { copyMeta, deleteMeta, getMeta, setMeta } from '../db/meta';
 import { META } from '../db/metaKeys';
 import { deleteDraftForGood } from '../drafts/draftLifecycle';
 import { getDraftPrefill, getDraftRow } from '../drafts/draftLists';
-import { initialDataFromPrefill } from '../drafts/prefill';
 import { clearSendError } from '../sendErrors';
 import { deleteCase, getCase, isCaseDetail, upsertCase } from './cases';
 import { isActiveCaseState } from './deathActions';
+import { followRegistration } from './followRegistration';
 import { type IdentifierValues, identifiersToSend } from './identifiers';
 import { normalisePhone } from './phoneNumbers';
-import { prefillFromRegistration } from './registrationPrefill';
+import { prefillFromCase, prefillFromRegistration, registeredDeceased, registeredInCase } from './registrationPrefill';
 
 /** Identifier code to the server's reason for refusing it. */
 export type RegistrationRefusal = Record<string, string>;
@@ -54,25 +53,27 @@ export async function saveRegistration(
   await deleteMeta(db, [META.registrationRefusal + client_death_id]);
 }
 
-/** An interview that was begun for the registration follows a correction, wherever it still says what stood there before. */
+/** What is registered of the deceased now; a correction that waits on the phone is newer than the case. */
+export async function registeredFor(
+  db: StoreHandle,
+  { client_death_id, death_id }: Pick<DraftRow, 'client_death_id' | 'death_id'>,
+): Promise<RegisteredDeceased | undefined> {
+  const queued = client_death_id ? await getRegistration(db, client_death_id) : undefined;
+  if (queued) return registeredDeceased(queued.fields);
+  const detail = death_id ? await getCase(db, death_id) : undefined;
+  return detail && registeredInCase(detail);
+}
+
+/** The unfinished interviews that were begun for a registration follow its correction. */
 export async function correctBegunInterviews(
   tx: StoreHandle,
   clientDeathId: string,
-  ...versions: [before: RegistrationFields, now: RegistrationFields]
+  fields: RegistrationFields,
 ): Promise<void> {
-  const [before = {}, now = {}] = versions.map((fields) => initialDataFromPrefill(prefillFromRegistration(fields)));
-  const begun = await tx.getAllAsync<{ id: string; envelope: string }>(
-    'SELECT id, envelope FROM drafts WHERE client_death_id = ? AND completed = 0',
-    [clientDeathId],
-  );
-  for (const { id, envelope } of begun) {
-    const draft = JSON.parse(envelope) as DraftEnvelope;
-    if (!holdsMoreThanRefusal(draft.data)) continue;
-    for (const name of Object.keys({ ...before, ...now })) {
-      if (draft.data[name] === before[name]) draft.data[name] = now[name];
-    }
-    await tx.runAsync('UPDATE drafts SET envelope = ? WHERE id = ?', [JSON.stringify(draft), id]);
-  }
+  const begun = await tx.getAllAsync<{ id: string }>('SELECT id FROM drafts WHERE client_death_id = ?', [
+    clientDeathId,
+  ]);
+  for (const { id } of begun) await followRegistration(tx, id, registeredDeceased(fields));
 }
 
 /** Oldest first. */
@@ -231,8 +232,8 @@ export async function resolveDraftHost(
   if (deathId) {
     const detail = await getCase(db, deathId);
     if (detail?.project_id !== projectId) return undefined;
-    const { unique_id, prefill } = detail;
-    return host(detail.site_id, detail.org_unit_id, { projectId, deathId, uniqueId: unique_id, prefill });
+    const prefill = prefillFromCase(detail);
+    return host(detail.site_id, detail.org_unit_id, { projectId, deathId, uniqueId: detail.unique_id, prefill });
   }
   if (!clientDeathId) return siteId ? host(siteId, orgUnitId, { projectId }) : undefined;
   const registration = await getRegistration(db, clientDeathId);

@@ -146,6 +146,8 @@ async function adoptKeptCopy(
   // The form would write its answers over the server's; once it has closed, the next push settles it.
   if (isDraftOpen(id)) return localKept(id);
   if (!(await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary))) return localKept(id);
+  // The other device may know nothing of a correction of the registration that these answers had followed.
+  await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
   // Mostly nobody looks while the phone synchronises, so the interview tells of it when it is opened.
   if (conflict) await setMeta(db, META.replacedByNewer + id, true);
   return agreed(id, conflict);

@@ -102,10 +102,11 @@ async function storeServerWinner(
 ): Promise<boolean> {
   const local = parseLocalEnvelope(item);
   const hasPrefill = Object.keys(prefill).length > 0;
+  const known = await getDraftPrefill(db, item.id);
   const adopted = normalizedEnvelope(envelope, summary, {
     id: item.id,
     defaults: defaults ?? local,
-    prefill: hasPrefill ? prefill : await getDraftPrefill(db, item.id),
+    prefill: hasPrefill ? prefill : known,
     startedAt: local.startedAt,
     createdAt: local.createdAt,
     covered: await coveredByRefusal(db, item),
@@ -122,7 +123,7 @@ async function storeServerWinner(
         summary.updated_at,
         summary.updated_at,
         summary.draft_id,
-        hasPrefill ? JSON.stringify(prefill) : null,
+        hasPrefill ? JSON.stringify({ ...prefill, registered: known?.registered }) : null,
         ...asRead(item),
       ],
     );
