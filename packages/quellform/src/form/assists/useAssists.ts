@@ -70,7 +70,8 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
   useEffect(() => {
     if (!active) return;
     const locked = new Set(lockedQuestionNames);
-    // An age that corrected dates no longer give is taken back. The group goes last: what it hides can't be missing.
+    // An age that corrected dates no longer give is taken back. The group goes last,
+    // or an age that it hides would stay marked as missing.
     for (const [question, value] of [...memory.applied].reverse()) {
       if (!asked.has(question) || suggestions.has(question) || question === NARRATIVE_LANGUAGE) continue;
       memory.applied.delete(question);

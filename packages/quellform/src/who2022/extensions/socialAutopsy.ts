@@ -125,7 +125,7 @@ const STEPS: Step[] = [
   {
     number: 12,
     span: 'Time until the decision to seek health care',
-    amount: 'How long after the first sign of illness was it decided to seek health care',
+    amount: 'How long after the first sign of illness was the decision made to seek health care',
   },
   {
     number: 13,
