@@ -67,11 +67,32 @@ export function useNotCodeableReason() {
 export const NOTE = 'note';
 /** Whether the note is in sight. */
 export const NOTES_AREA = 'notes area';
+
+/** A save, or the report that the case can't be coded. */
+export interface Sent {
+  step: string;
+  reply: Promise<unknown>;
+  /** Of a request that ends the work on the case. */
+  outcome?: LastWord['outcome'] | undefined;
+}
+
+const SENT = 'sent';
+
 /**
- * The reply to a save of Step 1, until a panel has told how that ended. Every panel that shows the step meanwhile waits
- * for it too: the next step would wipe what is entered.
+ * Keeps what was sent until a panel has told how that ended, with `forgetSent`. Every panel that shows the step meanwhile
+ * waits for the reply too: what is entered before it could not be saved any more.
  */
-export const STEP_1_REPLY = 'step 1 reply';
+export function keepSent(entries: CaseEntries | undefined, sent: Sent): Sent {
+  entries?.set(SENT, sent);
+  return sent;
+}
+
+export function sentFrom(entries: CaseEntries | undefined, step: string): Sent | undefined {
+  const sent = entries?.get(SENT) as Sent | undefined;
+  return sent?.step === step ? sent : undefined;
+}
+
+export const forgetSent = (entries: CaseEntries | undefined): void => void entries?.delete(SENT);
 
 const OUTCOME = 'outcome';
 /** The last word was sent, and nobody knows whether it arrived: with these entries. */
@@ -126,6 +147,20 @@ export async function saveTypedNote(
   });
 }
 
+/** A save whose connection broke may have been taken all the same: then the case stands at its next step. */
+export async function saveStep1(
+  { api, vaSid, mode }: WorkspaceIdentity & { api: Pick<CaseApi, 'saveInitial' | 'getWorkspace'> },
+  body: object,
+): Promise<void> {
+  try {
+    await api.saveInitial(vaSid, body, mode);
+  } catch (error) {
+    if (!isOutOfReach(error) || error instanceof OfflineError) throw error;
+    const found = await api.getWorkspace(vaSid, mode).catch(() => undefined);
+    if (!found || found.step === 'initial') throw error;
+  }
+}
+
 /** Sends the user's last word on the case. With it all entries go, also when its panel has left the screen since. */
 export async function endEntries(
   entries: CaseEntries | undefined,
@@ -135,7 +170,7 @@ export async function endEntries(
   const note = entries?.get(NOTE);
   // A user who comes back meanwhile finds the note saved: that changes these two, and nothing that could be lost.
   const isSent = ([name, value]: [string, unknown]) =>
-    name === NOTES_AREA || name === UNANSWERED || (name === NOTE && value === note);
+    [NOTES_AREA, UNANSWERED, SENT].includes(name) || (name === NOTE && value === note);
   const content = () => contentOf([...(entries ?? [])].filter((entry) => !isSent(entry)));
   const sent = content();
   const unanswered = entries?.get(UNANSWERED) as Unanswered | undefined;

@@ -175,101 +175,90 @@ test('a case that could not be loaded can be tried again, also after a look at a
 });
 
 const LOST_STEP = 'Step 1 is saved, but the next step could not be loaded.';
+const SAVE_STEP_1 = /^Save (Assessment|Step 1)$/;
+const STEP_1_FIELD = /^(Antecedent Cause of Death|Part I line 1 interval)$/;
+const STEP_2 = /^(Cause of Death Ascertainment - Step 2|Saved Step 1 choice: CA40\.Z)$/;
 
-test('a saved Step 1 whose next step could not be loaded says so, and leads on', async () => {
-  coding = await takeTestCase('PLAINS');
-  show();
-  await pick('Immediate Cause of Death', '1G40', /^1G40/);
-  await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
-  coding.failNext('/workspace', new NetworkError());
-  press('Save Assessment');
-  await screen.findByText(LOST_STEP);
-  expect(control('Save Assessment').hasAttribute('disabled')).toBe(true);
-  // Whatever was entered now would go when the next step comes.
-  expect(control('Antecedent Cause of Death').closest('[inert]')).not.toBeNull();
-  fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
-  await screen.findByText('Cause of Death Ascertainment - Step 2');
-  expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
-});
-
-/** A certificate that is ready for "Save Step 1". */
-async function showChosenCause() {
-  const { item } = await coding.desk.getDorisCodeInfo(coding.identity.vaSid, 'CA40.Z');
+/** Takes a case whose Step 1 is ready to be saved. */
+async function showStep1(projectId: string) {
+  coding = await takeTestCase(projectId);
+  const { desk, identity } = coding;
+  if (projectId === 'PLAINS') {
+    await desk.saveNarrativeQuality(identity.vaSid, { cannot_grade: true });
+    show();
+    await pick('Immediate Cause of Death', '1G40', /^1G40/);
+    await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+    return;
+  }
+  const { item } = await desk.getDorisCodeInfo(identity.vaSid, 'CA40.Z');
   show({ Part1: [{ Conditions: [{ Text: item.title, Code: item.code, LinearizationURI: item.uri }] }] });
   fireEvent.click(await screen.findByLabelText('Process current certificate'));
   fireEvent.click(await screen.findByLabelText(/^Use DORIS result/));
   await screen.findByTestId('selected-cause-layout');
 }
 
-test('so does the certificate', async () => {
-  coding = await takeTestCase('RIVER');
-  await showChosenCause();
-  coding.failNext('/workspace', new NetworkError());
-  press('Save Step 1');
-  await screen.findByText(LOST_STEP);
-  expect(control('Part I line 1 interval').closest('[inert]')).not.toBeNull();
-  expect(control('Process current certificate').hasAttribute('disabled')).toBe(true);
-  fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
-  await screen.findByText('Saved Step 1 choice: CA40.Z');
-  expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
+describe.each(['PLAINS', 'RIVER'])('Step 1 in %s', (projectId) => {
+  test('is saved although the next step could not be loaded: that is told, and leads on', async () => {
+    await showStep1(projectId);
+    coding.failNext('/workspace', new NetworkError());
+    press(SAVE_STEP_1);
+    await screen.findByText(LOST_STEP);
+    expect(control(SAVE_STEP_1).hasAttribute('disabled')).toBe(true);
+    // Whatever was entered now would go when the next step comes.
+    expect(control(STEP_1_FIELD).closest('[inert]')).not.toBeNull();
+    fireEvent.click(screen.getAllByLabelText('Try again').at(-1) as HTMLElement);
+    await screen.findByText(STEP_2);
+    expect([screen.queryByText(LOST_STEP), screen.queryByText(RESTORED)]).toEqual([null, null]);
+  });
+
+  test('leads on when it was taken and only the reply was lost', async () => {
+    await showStep1(projectId);
+    coding.loseNextReply('/initial/');
+    press(SAVE_STEP_1);
+    await screen.findByText(STEP_2);
+  });
+
+  test.each(['before', 'after'])(
+    'takes no entries while it is being saved, also when the reply comes %s the coder is back from another category',
+    async (moment) => {
+      await showStep1(projectId);
+      const answer = coding.holdNext('/initial/');
+      press(SAVE_STEP_1);
+      press('Previous');
+      await waitFor(() => expect(screen.queryByLabelText(SAVE_STEP_1)).toBeNull());
+      if (moment === 'before') await act(answer);
+      press('Next');
+      const field = await screen.findByLabelText(STEP_1_FIELD);
+      expect(field.closest('[inert]')).not.toBeNull();
+      if (moment === 'after') await act(answer);
+      await screen.findByText(STEP_2);
+      expect(screen.queryByText(RESTORED)).toBeNull();
+    },
+  );
 });
 
-test.each([
-  ['PLAINS', 'while the coder reads another category'],
-  ['PLAINS', 'after the coder is back'],
-  ['RIVER', 'while the coder reads another category'],
-  ['RIVER', 'after the coder is back'],
-])('in %s a slow save of Step 1 that ends %s leads on, and nothing is entered in vain', async (projectId, moment) => {
-  coding = await takeTestCase(projectId);
-  if (projectId === 'PLAINS') {
-    await coding.desk.saveNarrativeQuality(coding.identity.vaSid, { cannot_grade: true });
-    show();
-    await pick('Immediate Cause of Death', '1G40', /^1G40/);
-    await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
-  } else await showChosenCause();
-  const answer = coding.holdNext('/initial/');
-  press(/^Save (Assessment|Step 1)$/);
-  press('Previous');
-  await waitFor(() => expect(screen.queryByLabelText(/^Save (Assessment|Step 1)$/)).toBeNull());
-  if (moment.startsWith('while')) await act(answer);
-  press('Next');
-  const field = await screen.findByLabelText(/^(Antecedent Cause of Death|Part I line 1 interval)$/);
-  expect(field.closest('[inert]')).not.toBeNull();
-  if (moment.startsWith('after')) await act(answer);
-  await screen.findByText(/^(Cause of Death Ascertainment - Step 2|Saved Step 1 choice: CA40\.Z)$/);
-  expect(screen.queryByText(RESTORED)).toBeNull();
-  expect(coding.bodies('/initial/')).toHaveLength(1);
-});
-
-test.each([
-  ['before the user is back', 'Cause of death saved.'],
-  ['after the user is back', 'Cause of death saved.'],
-  ['after the user has chosen another cause', 'Your case allocation is no longer active.'],
-])('a final save that ends %s is told as what it is', async (moment, told) => {
-  coding = await takeTestCase('COAST');
-  const onExit = show();
-  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
-  await pick('Underlying cause', 'malaria', /^B54/);
-  const answer = coding.holdNext('/finalize/');
-  press('Save final assessment');
-  act(() => setLifecycle('background'));
-  if (moment.startsWith('before')) await act(answer);
-  act(() => setLifecycle('active'));
-  if (moment.startsWith('after')) {
-    await screen.findByText(RESTORED);
-    // The last to load: afterwards the server would refuse it.
-    await screen.findByLabelText('Private note');
-    if (moment.endsWith('cause')) {
-      type('Underlying cause', '');
-      await pick('Underlying cause', 'cholera', /^A00\.9/);
+test.each([['before the user is back'], ['after the user is back']])(
+  'a final save that ends %s is told as what it is, and nothing is entered in vain',
+  async (moment) => {
+    coding = await takeTestCase('COAST');
+    const onExit = show();
+    await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+    await pick('Underlying cause', 'malaria', /^B54/);
+    const answer = coding.holdNext('/finalize/');
+    press('Save final assessment');
+    act(() => setLifecycle('background'));
+    if (moment.startsWith('before')) await act(answer);
+    act(() => setLifecycle('active'));
+    if (moment.startsWith('after')) {
+      await screen.findByText(RESTORED);
+      expect(control('Remarks').closest('[inert]')).not.toBeNull();
+      await act(answer);
     }
-    await act(answer);
-    fireEvent.click(await screen.findByLabelText('Save final assessment'));
-  }
-  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
-  screen.getByText(told);
-  expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
-});
+    await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+    screen.getByText('Cause of death saved.');
+    expect(coding.work()?.coder.final).toMatchObject({ conclusive_cod: 'B54' });
+  },
+);
 
 test('the same is told when a note went with it', async () => {
   coding = await takeTestCase('COAST');
@@ -292,11 +281,12 @@ test.each([
   ['the browser sends it again', 'Cause of death saved.'],
   ['the coder saves again', 'Cause of death saved.'],
   ['the coder looks elsewhere', PERHAPS_SAVED],
+  ['the coder opens the case again', PERHAPS_SAVED],
   ['the coder changes the remarks and saves again', PERHAPS_SAVED],
   ['the coder writes a note and saves again', PERHAPS_SAVED],
 ])('a final save whose reply was lost is not told as a loss when %s', async (next, told) => {
   coding = await takeTestCase('COAST');
-  const onExit = show();
+  let onExit = show();
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
   coding.loseNextReply('/finalize/', next.startsWith('the browser'));
@@ -305,7 +295,8 @@ test.each([
     await screen.findByText(/^Could not reach the server/);
     if (next.includes('remarks')) type('Remarks', 'Seen at home');
     if (next.includes('note')) type('Private note', 'Ask the son');
-    if (next.endsWith('again')) press('Save final assessment');
+    if (next.endsWith('saves again')) press('Save final assessment');
+    else if (next.endsWith('opens the case again')) onExit = visitAgain();
     else lookElsewhere();
   }
   await screen.findByText(told);

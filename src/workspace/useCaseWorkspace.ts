@@ -11,7 +11,13 @@ import { type IsCurrent, useLatest } from '../lib/useLatest';
 import { useLoad } from '../lib/useLoad';
 import { useStableCallback } from '../lib/useStableCallback';
 import { browserSessionStore } from '../platform/pageStorage';
-import { type CaseEntries, type EntriesOwner, entriesOfCase, forgetEntries } from '../store/drafts/caseEntries';
+import {
+  type CaseEntries,
+  type EntriesOwner,
+  entriesLeftOf,
+  entriesOfCase,
+  forgetEntries,
+} from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
 import { outcomeOf, reopenEntries } from './keptEntries';
 import { resolveSection } from './queueParams';
@@ -123,7 +129,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
 
   const loseCase = useStableCallback((): void => {
     // A save that ended while the user looked elsewhere is no loss.
-    const outcome = outcomeOf(entries);
+    const outcome = outcomeOf(entries ?? entriesLeftOf({ ...owner, vaSid }));
     if (lost) return;
     endWork();
     setLost(true);

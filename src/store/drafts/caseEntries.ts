@@ -26,6 +26,10 @@ export function entriesOfCase({ userId, role, vaSid, version }: OpenedCase): Cas
   return entries;
 }
 
+/** Those of a case that can no longer be opened, as far as there are any. */
+export const entriesLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseEntries | undefined =>
+  cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.entries;
+
 /** Drops the entries of every case that has all of these properties. */
 export function forgetEntries(wanted: Partial<EntriesOwner & { vaSid: string }>): void {
   const properties = Object.entries(wanted);

@@ -20,7 +20,16 @@ import { createStore } from '../../lib/createStore';
 import type { CaseEntries } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
-import { endEntries, outcomeOf, STEP_1_REPLY, saveTypedNote } from '../keptEntries';
+import {
+  endEntries,
+  forgetSent,
+  keepSent,
+  outcomeOf,
+  type Sent,
+  saveStep1,
+  saveTypedNote,
+  sentFrom,
+} from '../keptEntries';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -326,8 +335,8 @@ export function createEditor(
   async function save(ageConfirmed = false) {
     const { busy, processing, revision, selectedCause: cause, remark } = store.get();
     if (busy) return;
-    const isCurrent = begin();
     if (!cause || (!masked && processing?.client_revision !== revision)) {
+      begin();
       const error = 'Process the current certificate and confirm the final underlying cause before saving.';
       return update({ ...SUPERSEDED, ageQuestion: null, error });
     }
@@ -338,34 +347,37 @@ export function createEditor(
     };
     if (step === 'initial') {
       const body = { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence };
-      const reply = sendStep1(body);
-      // Offline the case ends with it, and may be opened again.
-      if (!props.offline) entries.set(STEP_1_REPLY, reply);
-      return awaitStep1(reply);
+      return send(sendStep1(body));
     }
-    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
-    try {
-      const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
-      const word = { outcome: 'saved', word: cause.code, ...lastWord() } as const;
-      await endEntries(entries, word, () => api.saveFinal(vaSid, body, mode));
-      if (isCurrent()) finish('saved');
-    } catch (error) {
-      if (isCurrent()) await saveFailed(error, isCurrent);
-    }
+    const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
+    return send(
+      endEntries(entries, { outcome: 'saved', word: cause.code, ...lastWord() }, () =>
+        api.saveFinal(vaSid, body, mode),
+      ),
+      'saved',
+    );
   }
 
   async function sendStep1(body: object) {
     // Offline, Step 1 is the only step.
     if (props.offline) await saveTypedNote(entries, { api, ...identity });
-    await api.saveInitial(vaSid, body, mode);
+    await saveStep1({ api, ...identity }, body);
   }
 
-  async function awaitStep1(reply: Promise<unknown>) {
+  function send(reply: Promise<unknown>, outcome?: Sent['outcome']): Promise<void> {
+    const sent = { step, reply, outcome };
+    // Offline the case can be opened again at once.
+    return awaitReply(props.offline ? sent : keepSent(entries, sent));
+  }
+
+  async function awaitReply({ reply, outcome }: Sent) {
     const isCurrent = begin();
-    update({ ...SUPERSEDED, ageQuestion: null, busy: 'save' });
+    const isReport = outcome === 'reported';
+    update({ ...SUPERSEDED, ageQuestion: null, busy: isReport ? 'report' : 'save' });
     try {
-      await reply.finally(() => isCurrent() && entries.delete(STEP_1_REPLY));
+      await reply.finally(() => isCurrent() && forgetSent(entries));
       if (!isCurrent()) return;
+      if (outcome) return finish(outcome);
       discardDrafts(clearCodDraft);
       update({ saved: true, notice: '' });
       keep(store.get());
@@ -373,7 +385,9 @@ export function createEditor(
       // Usually the final step has replaced this editor by now; not if the reload failed.
       if (isCurrent()) update({ busy: null });
     } catch (error) {
-      if (isCurrent()) await saveFailed(error, isCurrent);
+      if (!isCurrent()) return;
+      if (isReport && !isAllocationLost(error)) update({ busy: null, error: makeSaveError(error), reportFailed: true });
+      else await saveFailed(error, isCurrent);
     }
   }
 
@@ -386,18 +400,12 @@ export function createEditor(
 
   async function reportNotCodeable(reason: string, other: string) {
     if (store.get().busy) return;
-    const isCurrent = begin();
-    update({ ...SUPERSEDED, busy: 'report' });
-    try {
-      const body = { reason, other: reason === 'others' ? other.trim() : '' };
-      const word = { outcome: 'reported', word: reason, ...lastWord() } as const;
-      await endEntries(entries, word, () => api.saveNotCodeable(vaSid, body));
-      if (isCurrent()) finish('reported');
-    } catch (error) {
-      if (!isCurrent()) return;
-      if (isAllocationLost(error)) clearAllocation();
-      else update({ busy: null, error: makeSaveError(error), reportFailed: true });
-    }
+    const body = { reason, other: reason === 'others' ? other.trim() : '' };
+    const word = { outcome: 'reported', word: reason, ...lastWord() } as const;
+    await send(
+      endEntries(entries, word, () => api.saveNotCodeable(vaSid, body)),
+      'reported',
+    );
   }
 
   /** Closing the picker is no change of the work, so it goes past the drafts. */
@@ -414,8 +422,8 @@ export function createEditor(
   function takeUp() {
     // Another case may have taken the browser's only draft meanwhile.
     if (store.get().restored) writeDrafts(store.get());
-    const reply = entries.get(STEP_1_REPLY) as Promise<unknown> | undefined;
-    if (reply && step === 'initial') void awaitStep1(reply);
+    const sent = sentFrom(entries, step);
+    if (sent) void awaitReply(sent);
   }
 
   function resume() {

@@ -8,7 +8,17 @@ import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { isAllocationLost } from '../allocationLost';
-import { EntriesContext, endEntries, outcomeOf, STEP_1_REPLY, useKeptState } from '../keptEntries';
+import {
+  EntriesContext,
+  endEntries,
+  forgetSent,
+  keepSent,
+  outcomeOf,
+  type Sent,
+  saveStep1,
+  sentFrom,
+  useKeptState,
+} from '../keptEntries';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -46,13 +56,17 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     onDone();
   }
 
-  const send = (request: () => Promise<unknown>, after: () => void | Promise<void>) =>
+  const awaitReply = (send: () => Sent) =>
     action.run(async () => {
       const isCurrent = latest.start();
       action.setMessage('');
+      const { reply, outcome } = send();
       try {
-        await request().finally(() => isCurrent() && entries?.delete(STEP_1_REPLY));
-        if (isCurrent()) await after();
+        await reply.finally(() => isCurrent() && forgetSent(entries));
+        if (!isCurrent()) return;
+        if (outcome) return leave(outcome);
+        change((before) => ({ ...before, taken: true }));
+        await onSaved();
       } catch (error) {
         if (!isCurrent()) return;
         if (isAllocationLost(error)) return leave(outcomeOf(entries) ?? 'lost');
@@ -65,24 +79,20 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       }
     });
 
-  const sendStep1 = (request: () => Promise<unknown>) =>
-    send(request, () => {
-      change((before) => ({ ...before, taken: true }));
-      return onSaved();
-    });
-
-  // It may be on its way, or have arrived, since the coder looked elsewhere.
   const takeUp = useStableCallback(() => {
-    const reply = entries?.get(STEP_1_REPLY) as Promise<unknown> | undefined;
-    if (reply && workspace.step === 'initial') void sendStep1(() => reply);
+    const sent = sentFrom(entries, workspace.step);
+    if (sent) void awaitReply(() => sent);
   });
   useLayoutEffect(takeUp, [takeUp]);
+
+  const send = (request: () => Promise<unknown>, outcome?: Sent['outcome']) =>
+    awaitReply(() => keepSent(entries, { step: workspace.step, reply: request(), outcome }));
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
   const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string) =>
     send(
       () => endEntries(entries, { outcome, word, api, vaSid, mode, assessments: workspace.assessments }, request),
-      () => leave(outcome),
+      outcome,
     );
 
   return {
@@ -100,11 +110,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     save(kind: FormKind) {
       const body = saveBody(form, kind);
       if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive);
-      return sendStep1(() => {
-        const reply = api.saveInitial(vaSid, body, mode);
-        entries?.set(STEP_1_REPLY, reply);
-        return reply;
-      });
+      return send(() => saveStep1({ api, vaSid, mode }, body));
     },
     report: (reason: string, other: string) =>
       sendLast(
