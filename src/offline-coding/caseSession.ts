@@ -38,7 +38,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
   const smartva = createSmartVaActions(local, store.get, change, account);
   const openings = createLatest();
   const allowed = () => assertAllowed(local);
-  let releaseLease: (() => void) | null = null;
+  /** Set while the case is open. */
+  let release: (() => void) | undefined;
   let tools: Tools | undefined;
   let triedSmartVa = false;
 
@@ -49,8 +50,8 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
 
   function close(): void {
     openings.cancel();
-    releaseLease?.();
-    releaseLease = null;
+    release?.();
+    release = undefined;
     change({ opened: undefined, doris: 'idle' });
   }
 
@@ -92,12 +93,12 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
     await assertConsentNotRefused(local);
     await runSmartVaOnce();
     if (!isCurrent()) return;
-    releaseLease = acquireLocalCodingEditor(local.userId, local.draftId);
+    const releaseLease = acquireLocalCodingEditor(local.userId, local.draftId);
     if (!releaseLease) return change({ beingSent: true });
-    const [freeLease, freeDraft] = [releaseLease, holdDraftOpen(local.draftId)];
-    releaseLease = () => {
-      freeLease();
-      freeDraft();
+    const releaseDraft = holdDraftOpen(local.draftId);
+    release = () => {
+      releaseLease();
+      releaseDraft();
     };
 
     const opened = await readOfflineCase(local, projectId);
@@ -110,7 +111,7 @@ export function createCaseSession(local: LocalCase, account: () => AccountRecord
 
   /** Also the way to try again. Never rejects. */
   async function openOfflineCase(): Promise<void> {
-    if (releaseLease) return;
+    if (release) return;
     const isCurrent = openings.start();
     change({ error: '', beingSent: false });
     try {

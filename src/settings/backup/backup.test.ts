@@ -1,8 +1,13 @@
 import { readFileSync, writeFileSync } from 'node:fs';
+import { loadAccounts } from '../../accounts/accounts';
+import type { AccountRecord } from '../../model/account';
 import type { StoreHandle } from '../../model/storeHandle';
+import { createCaseSession } from '../../offline-coding/caseSession';
 import { databasePath, openConnections, openDatabase } from '../../platform/database.node';
 import { shown } from '../../platform/dialogs.node';
 import { cacheFolder, deleteFile, fileExists, listFolder, readFileBytes, writeFile } from '../../platform/files';
+import { resetSecureStore } from '../../platform/secureStore.node';
+import { setUpStandaloneAccount } from '../../standalone/account';
 import { lastBackupAt } from '../../standalone/backupReminder';
 import { STANDALONE_ID_PREFIX } from '../../standalone/project';
 import { runInTransaction } from '../../store/db/dbTransaction';
@@ -12,6 +17,8 @@ import { createDraftStore } from '../../store/drafts/drafts';
 import { saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { saveAttachment } from '../../store/media/attachmentStore';
 import { cacheFile } from '../../store/media/mediaFiles';
+import { PROFILE } from '../../testing/testLoading';
+import { installEngines, removeEngines } from '../../testing/testLocalCase';
 import { openTestStore, testCoding, testDraft } from '../../testing/testStore';
 import { backupAndShare, writeBackup } from './backup';
 import { type RestoreAnswers, restoreBackup } from './restore';
@@ -109,6 +116,31 @@ test('nothing on the phone is replaced unasked, and what is replaced comes whole
   expect(await restore({ newer_local: true })).toEqual({ restored: 1, skipped: 2 });
   expect(await contents(target)).toBe((await contents(source)).replaceAll(OLD, NEW));
   expect(await restore()).toEqual({ restored: 0, skipped: 3 });
+
+  // A remark that was corrected on the cause stands in no column of its own.
+  await saveOfflineCoding(source, testCoding('finished', { ucod_code: 'BA41', updated_at: '2999-01-01T08:00:00Z' }));
+  await expect(restore()).rejects.toMatchObject({ code: 'newer_in_file', count: 1 });
+});
+
+test('a case that is open for coding keeps the answers that the coder reads', async () => {
+  installEngines();
+  onTestFinished(removeEngines);
+  onTestFinished(resetSecureStore);
+  const { user_id: userId } = await setUpStandaloneAccount(PROFILE);
+  const accounts = await loadAccounts();
+  const session = createCaseSession({ db: target, userId, draftId: 'a' }, () => accounts[0] as AccountRecord);
+  const restore = async () =>
+    restoreBackup(target, userId, await writeBackup(source, OLD, PASSPHRASE, NOW), PASSPHRASE, { newer_local: true });
+  await interview(source, OLD, 'a');
+  await createDraftStore(target, { projectId: userId, siteId: 'S' }).save(testDraft('a', { Id10017: 'Ravi' }));
+  await markCompleted(target, 'a', { valid: true, issues: [] });
+
+  await session.openOfflineCase();
+  expect(await restore()).toEqual({ restored: 0, skipped: 1 });
+  expect(await answersOf(target)).toEqual({ a: 'Ravi null 0' });
+  session.close();
+  expect(await restore()).toEqual({ restored: 1, skipped: 0 });
+  expect(await answersOf(target)).toEqual({ a: 'कमला BA41 1' });
 });
 
 test("a server account's backup holds only unsent interviews, whatever other work rolls back meanwhile", async () => {
