@@ -25,6 +25,8 @@ test.each(['en', 'hi'])('the built-in notice in "%s" is complete', (language) =>
 test('names are put in as they are; what is unknown is the study team', () => {
   const fill = (names: object) => fillPlaceholders('[PROJECT NAME], [ORGANISATION], [PHONE]', 'en', names);
   expect(fill({ projectName: " River $& $' ", organisation: ' ' })).toBe("River $& $', the study team, the study team");
+  expect(fill({})).toBe('The study team, the study team, the study team');
+  expect(fill({ projectName: 'mCare' })).toBe('mCare, the study team, the study team');
   expect(fill({ projectName: 'River [pilot]' })).toBe('River the study team, the study team, the study team');
   expect(fillPlaceholders('[x]', 'hi')).toBe('अध्ययन दल');
 });

@@ -34,10 +34,13 @@ export function fillPlaceholders(text: string, language: string, names: NoticeNa
   const projectName = names.projectName?.trim() || studyTeam;
   const organisation = names.organisation?.trim() || studyTeam;
   // Functions, because a "$&" in a name would mean something to a replacement text.
-  return text
+  const filled = text
     .replaceAll('[PROJECT NAME]', () => projectName)
     .replaceAll('[ORGANISATION]', () => organisation)
     .replace(/\[[^\]]*\]/g, () => studyTeam);
+  // A project's own name may begin in lower case.
+  const beginsWithStudyTeam = text.startsWith('[') && filled.startsWith(studyTeam);
+  return beginsWithStudyTeam ? `${filled.charAt(0).toUpperCase()}${filled.slice(1)}` : filled;
 }
 
 /** Null when the app has no notice in the language. */
