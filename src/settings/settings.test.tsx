@@ -8,7 +8,8 @@ import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import type { SyncServices } from '../app-state/services';
 import { shown } from '../platform/dialogs.node';
 import { setSecureItem } from '../platform/secureStore.node';
-import { setPerformanceTelemetryEnabled } from '../server/telemetry';
+import { recordError, resetErrorLog } from '../server/errorLog';
+import { getPerformanceTelemetryEnabled, setPerformanceTelemetryEnabled } from '../server/telemetry';
 import { RootLayout } from '../shell/RootLayout';
 import { standaloneConsentConfigWithSavedNotice } from '../standalone/consentNotices';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/db/interviewerDb';
@@ -100,6 +101,24 @@ test('the consent notice is changed only after the PIN, which its card leads to'
   await userEvent.click(screen.getByRole('button', { name: 'Save notices' }));
   await screen.findByText('Notices saved.');
   expect((await standaloneConsentConfigWithSavedNotice(userId, 'hi'))?.notice_versions[0]?.text).toBe('क्या हम पूछें?');
+});
+
+test('the error log is shared once it holds something, and usage reports are switched on', async () => {
+  const userId = 'standalone-1';
+  await createStandaloneAccount(userId, 'Asha');
+  await createInterviewerDb(userId, PIN);
+  await openSettings(userId);
+  resetErrorLog();
+  const share = async () => userEvent.click(screen.getByRole('button', { name: 'Share error log' }));
+  await share();
+  await screen.findByText('No errors have been recorded.');
+  recordError('sync_failed');
+  await share();
+  await screen.findByText('Shared 1 error entries.');
+  expect(shown.at(-1)).toMatchObject({ kind: 'share', what: expect.stringContaining('| sync_failed |') });
+
+  await userEvent.click(screen.getByRole('switch', { name: 'Usage reports' }));
+  await waitFor(async () => expect(await getPerformanceTelemetryEnabled()).toBe(true));
 });
 
 test('a phone is removed from the account after a question; without this one, the user signs in again', async () => {
