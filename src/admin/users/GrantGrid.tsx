@@ -86,12 +86,14 @@ export function GrantGrid({ request, projects, wide, onIssue }: GrantGridProps) 
                 onChangeText={setSearch}
                 style={sheet.search}
               />
-              <View style={sheet.dates}>
+              <View style={sheet.date}>
                 <DateField
                   label={t('usersGridCreatedFrom')}
                   value={filters.from}
                   onChange={(from) => change({ from })}
                 />
+              </View>
+              <View style={sheet.date}>
                 <DateField label={t('usersGridCreatedTo')} value={filters.to} onChange={(to) => change({ to })} />
               </View>
             </View>
@@ -128,6 +130,7 @@ const sheet = StyleSheet.create({
   grid: { gap: spacing.sm },
   fields: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'flex-end', gap: spacing.sm },
   search: { flexGrow: 4, flexShrink: 1, flexBasis: 240, minWidth: 0 },
-  dates: { flexGrow: 1, flexShrink: 1, flexBasis: 300, flexDirection: 'row', gap: spacing.xs },
+  // Narrower, a browser cuts off the year.
+  date: { flexGrow: 1, flexBasis: 150, flexDirection: 'row' },
   chips: { maxWidth: '100%' },
 });

@@ -97,7 +97,7 @@ export const DeathCard = memo(function DeathCard({ row, rights, api, onChanged }
       actions={
         <>
           {actions}
-          <AddIdentifierAction row={row} onChanged={onChanged} />
+          <AddIdentifierAction row={row} onChanged={onChanged} buttonStyle={styles.actionButton} />
         </>
       }
     >

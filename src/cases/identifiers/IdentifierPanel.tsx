@@ -1,4 +1,4 @@
-import { StyleSheet, Text, View } from 'react-native';
+import { type StyleProp, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -8,7 +8,10 @@ import { IdentifierFields } from '../fields/identifierFields';
 import { type IdentifierPanelProps, useIdentifierPanel } from './useIdentifierPanel';
 
 /** The button, and behind it the form, with which a case's registration numbers are added or changed. */
-export function IdentifierPanel(props: IdentifierPanelProps) {
+export function IdentifierPanel({
+  buttonStyle,
+  ...props
+}: IdentifierPanelProps & { buttonStyle?: StyleProp<ViewStyle> }) {
   const styles = useUiStyles();
   const { ui } = useTheme();
   const { types, wasStale, open, panel } = useIdentifierPanel(props);
@@ -24,7 +27,13 @@ export function IdentifierPanel(props: IdentifierPanelProps) {
   if (!panel) {
     return (
       <>
-        <Button size="sm" kind="secondary" style={sheet.button} label={t('idAddAction')} onPress={open} />
+        <Button
+          size="sm"
+          kind="secondary"
+          style={[sheet.button, buttonStyle]}
+          label={t('idAddAction')}
+          onPress={open}
+        />
         {wasStale && (
           <View style={sheet.wide}>
             <ErrorText text={t('idStaleReloaded')} />

@@ -22,6 +22,8 @@ const SWIPE_START = 12;
 const SWIPE_DISTANCE = 40;
 const SLIDE_MS = 180;
 const MAX_WIDTH = 320;
+/** As wide as the margin of the page, so that it covers no text. */
+const TAB_WIDTH = spacing.sm;
 
 function useRail() {
   const [open, setOpen] = useState(false);
@@ -87,7 +89,7 @@ export function PhoneSectionRail({ onSelect, ...list }: SectionListProps) {
             style={sheet.tabTarget}
           >
             <View style={[sheet.tab, { backgroundColor: ui.primary, boxShadow: ui.shadow }]}>
-              <Icon name={icons.chevronRight} size={18} color={ui.primaryForeground} />
+              <Icon name={icons.chevronRight} size={TAB_WIDTH} color={ui.primaryForeground} />
             </View>
           </Touchable>
         </View>
@@ -136,9 +138,9 @@ const sheet = StyleSheet.create({
   overlay: { ...StyleSheet.absoluteFill, overflow: 'hidden', pointerEvents: 'box-none' },
   tabArea: { position: 'absolute', left: 0, top: '40%' },
   // Padding, since a hit slop doesn't reach beyond the parent view.
-  tabTarget: { paddingVertical: spacing.xs, paddingRight: spacing.md },
+  tabTarget: { paddingVertical: spacing.xs, paddingRight: spacing.lg },
   tab: {
-    width: 22,
+    width: TAB_WIDTH,
     height: 64,
     alignItems: 'center',
     justifyContent: 'center',
