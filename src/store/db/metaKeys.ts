@@ -16,10 +16,7 @@ export const META = {
   /** Outlasts an interview that the server has, for its revisions; by that a restored backup knows what was sent since. */
   draftConfig: 'draft-config:',
   serverAttachments: 'server-attachments:',
-  /**
-   * Hashes of the answers that the server may have of the interview, and that sending it may replace: what was sent from
-   * here, and what its interviewer was told of. Without the record the phone never tried to send it.
-   */
+  /** What the server may have of an interview that this phone has tried to send, or that came from a backup. */
   knownVersions: 'known-versions:',
   /** A newer copy from another device has taken the place of unsent answers, and the interviewer has yet to hear of it. */
   replacedByNewer: 'replaced-by-newer:',

@@ -11,6 +11,7 @@ import { clockOffsetField } from '../../server/phoneClock';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
+import { noteVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { isRefusal } from '../upload/uploadErrors';
 import {
@@ -60,6 +61,7 @@ const snapshotForm = (local: DraftEnvelope) => ({
 /** When the server finds another hash than the phone, the answers are hashed and sent once more. */
 async function sendSnapshot(
   accountId: string,
+  db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
   resumes: boolean,
@@ -68,6 +70,7 @@ async function sendSnapshot(
   const answersJson = JSON.stringify(local.data);
   const send = async (): Promise<SnapshotReply> => {
     const answersHash = await sha256Hex(answersJson);
+    await noteVersions(db, id, [answersHash]);
     const { status, body } = await authedRequest(accountId, `${INTAKE_API}/drafts/sync`, {
       method: 'POST',
       projectId: project_id ?? undefined,
@@ -105,7 +108,7 @@ export async function pushSnapshot(
   const resumes = item.base_updated_at !== null && (await getMeta(db, META.resumeAfterConsent + id)) === true;
   let reply: SnapshotReply;
   try {
-    reply = await sendSnapshot(accountId, item, local, resumes);
+    reply = await sendSnapshot(accountId, db, item, local, resumes);
   } catch (error) {
     await keepPushRefusal(db, item, error);
     throw error;

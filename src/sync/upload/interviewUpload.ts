@@ -30,6 +30,7 @@ import {
   setDraftUploadIssue,
 } from '../../store/drafts/draftLifecycle';
 import { completedDraft, completedDrafts, getDraftRow } from '../../store/drafts/draftLists';
+import { noteVersions } from '../../store/drafts/knownVersions';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import {
   deleteCoveredAttachments,
@@ -54,7 +55,7 @@ import {
   staysForCoding,
   wasSentWith,
 } from './sentCoding';
-import { checkServerCopy, goOnFromServerCopy, isCorrectedSince, noteVersions, OVERTAKEN } from './serverCopy';
+import { checkServerCopy, goOnFromServerCopy, isCorrectedSince, OVERTAKEN } from './serverCopy';
 import { intakeSubmission, isUploadable, type SubmissionParts, sentAnswers, submissionTarget } from './submission';
 import { checkSubmissionAck, type SubmissionAck } from './submissionAck';
 import { isDemoLimit, isFatalUploadError, isRefusal, warnRefused } from './uploadErrors';

@@ -19,7 +19,7 @@ afterEach(async () => {
 });
 
 const upload = () => uploadQueuedWork(phone.userId, phone.db);
-const later = () => new Date(Date.now() + 1000).toISOString();
+const later = (ms = 1000) => new Date(Date.now() + ms).toISOString();
 const named = (name: string) => ({ Id10013: 'yes', Id10017: name });
 const names = () => [...phone.server.state.interviews.values()].map((held) => JSON.parse(held.answers_json).Id10017);
 /** What somebody does in the browser. */
@@ -86,6 +86,14 @@ test.each([
       await queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later() });
       changeOnServer('Corrected');
       return id;
+    },
+  ],
+  [
+    'went on in the browser while it was finished offline, later',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      changeOnServer('Corrected');
+      return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later(120_000) });
     },
   ],
 ])('an interview that %s is replaced only when the interviewer says so', async (_, prepare) => {

@@ -1,20 +1,21 @@
 // What the server has of an interview that is about to be sent. An older copy would take the place of what was finished,
 // corrected or changed elsewhere since, so that is left to the interviewer.
 import { authedRequest } from '../../accounts/authedRequest';
+import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
 import { parseTime } from '../../lib/dates';
 import { isRecord, isSha256, isText } from '../../lib/guards';
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
-import type { StoreHandle } from '../../model/storeHandle';
 import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
-import { getMeta, setMeta } from '../../store/db/meta';
+import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftRow } from '../../store/drafts/draftLists';
+import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
@@ -29,8 +30,6 @@ export const OVERTAKEN = 'overtaken';
 
 /** Cases of which something was sent already, while an interview may still be held. */
 const HALF_DONE: readonly unknown[] = ['paused', 'refused'];
-/** Every completion has its own. */
-const END_QUESTION = 'Id10481';
 
 /** A finished interview as the server has it, without the outcome that it adds to the answers. */
 interface FinishedVersion {
@@ -38,13 +37,6 @@ interface FinishedVersion {
   sha256: string;
   completedAt: number;
   changedAt: number;
-}
-
-const versionsKnown = (db: StoreHandle, draftId: string) => getMeta<string[]>(db, META.knownVersions + draftId);
-
-export async function noteVersions(db: StoreHandle, draftId: string, hashes: readonly string[]): Promise<void> {
-  const known = (await versionsKnown(db, draftId)) ?? [];
-  await setMeta(db, META.knownVersions + draftId, [...new Set([...known, ...hashes])]);
 }
 
 const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
@@ -94,15 +86,48 @@ async function fetchCase(accountId: string, { death_id, project_id }: Pick<Compl
   return detail;
 }
 
-/** An interview of a case that is still open stands beside what was sent before it began. */
-async function rivalsOfCase(run: UploadRun, row: DraftRow, { draft }: CompletedDraft): Promise<FinishedVersion[]> {
-  const detail = await fetchCase(run.accountId, row);
-  await purgeTerminalAcknowledgement(run.db, row.project_id, { case: detail });
-  const isOpen = isText(detail.state) && canStartDeathInterview(detail.state);
-  if (isOpen && !HALF_DONE.includes(detail.state)) return [];
-  const versions = await finishedOfCase(run.accountId, row);
+/** Whether the first has an answer that the second lacks. What the form works out by itself is none. */
+async function hasMore(first: Answers, second: Answers): Promise<boolean> {
+  const changes = Object.entries(changesBetween(withoutOutcome(second), withoutOutcome(first)));
+  const names = changes.filter(([, answer]) => answer !== undefined).map(([name]) => name);
+  if (names.length === 0) return false;
+  const { questions } = await builtInQuestionnaire([]);
+  const own = new Set(
+    questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name),
+  );
+  return names.some((name) => !own.has(name));
+}
+
+/**
+ * The finished interviews of a case in whose place this one would come. One of a case that is still open stands beside what
+ * was sent before it began. Fails when the server has it open with answers that it lacks.
+ */
+async function rivalsOfCase(
+  run: UploadRun,
+  row: DraftRow,
+  { draft }: CompletedDraft,
+  { sentData }: SentAnswers,
+): Promise<FinishedVersion[]> {
+  const { accountId, db } = run;
+  const detail = await fetchCase(accountId, row);
+  await purgeTerminalAcknowledgement(db, row.project_id, { case: detail });
+  const { state, my_draft_id: heldId } = detail;
+  const isOpen = isText(state) && canStartDeathInterview(state);
+  if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
+    const held = await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' }));
+    if (await wentOnElsewhere(run, row, held, sentData)) throw new ApiError(409, ErrorCode.CONFLICT);
+  }
+  if (isOpen && !HALF_DONE.includes(state)) return [];
+  const versions = await finishedOfCase(accountId, row);
   const begun = timeOf(draft.startedAt ?? draft.createdAt);
   return isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions;
+}
+
+async function wentOnElsewhere({ db }: UploadRun, row: DraftRow, held: unknown, answers: Answers): Promise<boolean> {
+  if (!isRecord(held) || !isRecord(held.draft) || held.draft.updated_at === row.base_updated_at) return false;
+  const known = await knownVersions(db, row.id);
+  if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
+  return hasMore(answersIn(held), answers);
 }
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
@@ -120,22 +145,23 @@ async function addsNothing(
   { sentData }: SentAnswers,
   versions: readonly FinishedVersion[],
 ): Promise<boolean> {
-  const isKept = versions.some(({ answers, completedAt }) => {
-    const { [END_QUESTION]: _, ...own } = changesBetween(answers, withoutOutcome(sentData));
-    return completedAt === timeOf(draft.completedAt) || Object.values(own).every((answer) => answer === undefined);
-  });
-  const isCoded = (await getOfflineCoding(run.db, id)) || (await hasBegunCoding(run, id));
+  const { db } = run;
+  const isCoded = (await getOfflineCoding(db, id)) || (await hasBegunCoding(run, id));
   // A refusal, or consent that was given anew after one, is news whatever the answers are.
-  const isDecision = !holdsMoreThanRefusal(sentData) || (await getMeta(run.db, META.resumeAfterConsent + id)) === true;
-  if (!isKept || isCoded || isDecision) return false;
-  const { files } = await sendableAttachments(run.db, id, sentData);
-  return files.every(({ uploaded_at }) => uploaded_at !== null);
+  const isDecision = !holdsMoreThanRefusal(sentData) || (await getMeta(db, META.resumeAfterConsent + id)) === true;
+  if (isCoded || isDecision) return false;
+  const { files } = await sendableAttachments(db, id, sentData);
+  if (files.some(({ uploaded_at }) => uploaded_at === null)) return false;
+  for (const { answers, completedAt } of versions) {
+    if (completedAt === timeOf(draft.completedAt) || !(await hasMore(sentData, answers))) return true;
+  }
+  return false;
 }
 
 /**
- * Fails when the server has a finished interview in whose place this one would come, and its interviewer wasn't told of
- * that. False when there is nothing to send, because the server has had all of it. Without a case it asks only after an
- * earlier try, and for an interview from a backup.
+ * Fails when the server has another copy in whose place this one would come, and its interviewer wasn't told of that. False
+ * when there is nothing to send, because the server has had all of it. Without a case it asks only after an earlier try,
+ * and for an interview from a backup.
  */
 export async function checkServerCopy(
   run: UploadRun,
@@ -146,13 +172,16 @@ export async function checkServerCopy(
   const { db } = run;
   const { id } = draft;
   const row = await getDraftRow(db, id);
-  const known = await versionsKnown(db, id);
+  const known = await knownVersions(db, id);
   if (!row || !(row.death_id || known) || (await wasSentWith(run, id, answers.answersHash))) return true;
-  const versions = row.death_id ? await rivalsOfCase(run, row, draft) : await versionOfInterview(run, target);
+  const versions = row.death_id ? await rivalsOfCase(run, row, draft, answers) : await versionOfInterview(run, target);
   if (!isOther(versions, answers.sentData, [answers.answersHash, ...(known ?? [])])) return true;
   if (await addsNothing(run, draft, answers, versions)) return false;
-  const hashes = versions.map(({ sha256 }) => sha256);
-  await noteVersions(db, id, hashes);
+  await noteVersions(
+    db,
+    id,
+    versions.map(({ sha256 }) => sha256),
+  );
   throw new ApiError(409, OVERTAKEN);
 }
 

@@ -1,0 +1,17 @@
+// Hashes of the answers that the server may have of an interview and that sending it may replace: what went there from this
+// phone, also when no reply came back, and what its interviewer was told of.
+import type { StoreHandle } from '../../model/storeHandle';
+import { getMeta, setMeta } from '../db/meta';
+import { META } from '../db/metaKeys';
+
+const KEPT = 20;
+
+/** Undefined when the phone never tried to send the interview. */
+export const knownVersions = (db: StoreHandle, draftId: string): Promise<string[] | undefined> =>
+  getMeta<string[]>(db, META.knownVersions + draftId);
+
+export async function noteVersions(db: StoreHandle, draftId: string, hashes: readonly string[]): Promise<void> {
+  const known = (await knownVersions(db, draftId)) ?? [];
+  const others = known.filter((hash) => !hashes.includes(hash));
+  await setMeta(db, META.knownVersions + draftId, [...others, ...hashes].slice(-KEPT));
+}
