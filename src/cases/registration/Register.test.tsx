@@ -5,6 +5,7 @@ import { setTermsRequired } from '../../accounts/accountAccess';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { shown } from '../../platform/dialogs.node';
 import { setSecureItem } from '../../platform/secureStore.node';
+import { listRegistrations } from '../../store/cases/registrations';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { setMeta } from '../../store/db/meta';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
@@ -17,7 +18,8 @@ const {
   trainingPending,
   reporter,
   password,
-  projects: { flat, training },
+  severalProjects,
+  projects: { flat, training, tree },
 } = PRACTICE;
 
 let phone: ReturnType<typeof connectTestPhone>;
@@ -63,6 +65,20 @@ test('a death registered from the tab belongs where the home works, and the form
   const question = shown.at(-1);
   if (question?.kind === 'alert') act(() => question.buttons.at(-1)?.onPress?.());
   await waitFor(() => expect(name.value).toBe(''));
+});
+
+test('a death is saved in the project that was chosen for it', async () => {
+  const db = await signIn(severalProjects);
+  await refreshReferenceData(userId, db, { force: true });
+  const fields = { deceased_name: 'Radha Bai', deceased_sex: 'female', date_of_death: '2024-03-10', age_years: '61' };
+  await setMeta(db, 'registration-in-progress', { clientDeathId: crypto.randomUUID(), fields });
+  await openApp({ register: Register }, `/register?userId=${userId}`);
+  for (const { name } of [flat, tree]) await userEvent.click(await screen.findByRole('radio', { name }));
+  await press('Site and unit: Choose a unit');
+  await userEvent.click(await screen.findByRole('button', { name: /^Cedar block/ }));
+  await press('Save');
+  const saved = { project_id: tree.projectId, org_unit_id: tree.orgUnitId, fields };
+  await waitFor(async () => expect(await listRegistrations(db)).toMatchObject([saved]));
 });
 
 test('new terms wait for a registration that is begun, but not for an empty form', async () => {
