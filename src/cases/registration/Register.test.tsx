@@ -101,6 +101,8 @@ test('a refusal met by somebody who interviews nobody can be taken back, and is 
   await press('Respondent refuses');
   await press('Change consent');
   await press('Respondent refuses');
+  await press('New interview');
+  await press('Stay');
   await userEvent.click(await screen.findByRole('radio', { name: '65+' }));
   await press('Save refusal');
   expect(await screen.findAllByText('Choose a unit')).toHaveLength(2);

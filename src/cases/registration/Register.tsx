@@ -1,7 +1,7 @@
 /** Registers a death, and corrects a registration. */
 import { FormThemeContext } from '@corvelle/quellform/surface';
 import { Redirect, useLocalSearchParams } from 'expo-router';
-import { type RefObject, useMemo, useState } from 'react';
+import { type ReactNode, type RefObject, useMemo, useState } from 'react';
 import { type ScrollViewInstance, StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { useAccount } from '../../app-state/useAccount';
@@ -71,7 +71,24 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
   const title = t('registerDeath');
   const openingNotice = opening !== '' && <Notice tone="error">{opening}</Notice>;
 
-  if (isRefused) return <RefusalScreen form={form} scroll={scroll} />;
+  const leaveQuestion = leaving && (
+    <ConfirmDialog
+      destructive
+      title={t('discardChangesTitle')}
+      message={t('discardChangesMessage')}
+      confirmLabel={t('discard')}
+      cancelLabel={t('stay')}
+      onConfirm={leaving.discard}
+      onCancel={leaving.stay}
+    />
+  );
+  if (isRefused) {
+    return (
+      <RefusalScreen form={form} scroll={scroll}>
+        {leaveQuestion}
+      </RefusalScreen>
+    );
+  }
   if (!ready) {
     return (
       <Screen title={title} scrollRef={scroll}>
@@ -94,17 +111,7 @@ function Visit({ account, route }: { account: AccountRecord; route: Registration
           <InformantSection form={form} />
         </View>
         <NotesCard form={form} />
-        {leaving && (
-          <ConfirmDialog
-            destructive
-            title={t('discardChangesTitle')}
-            message={t('discardChangesMessage')}
-            confirmLabel={t('discard')}
-            cancelLabel={t('stay')}
-            onConfirm={leaving.discard}
-            onCancel={leaving.stay}
-          />
-        )}
+        {leaveQuestion}
         {message !== '' && <Notice tone="error">{message}</Notice>}
         <AgeQuestion form={form} />
         {session.mode === 'new' && isBegun && (
@@ -187,7 +194,11 @@ function AgeQuestion({ form }: FormProps) {
 }
 
 /** The respondent refused where no interview can take it down: the registration itself tells the server. */
-function RefusalScreen({ form, scroll }: FormProps & { scroll: RefObject<ScrollViewInstance | null> }) {
+function RefusalScreen({
+  form,
+  scroll,
+  children,
+}: FormProps & { scroll: RefObject<ScrollViewInstance | null>; children: ReactNode }) {
   const { uiLocale } = useAppState();
   const [refusalId] = useState(randomUUID);
   const { session, actions } = form;
@@ -219,6 +230,7 @@ function RefusalScreen({ form, scroll }: FormProps & { scroll: RefObject<ScrollV
         onChangeConsent={() => session.choose({ consent: undefined })}
         onNew={actions.leave}
       />
+      {children}
       {isTried && missing && <Notice tone="error">{t(missing)}</Notice>}
       {message !== '' && <Notice tone="error">{message}</Notice>}
     </Screen>

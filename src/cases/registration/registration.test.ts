@@ -344,7 +344,7 @@ test('a queued registration that is corrected at once takes along what hung on i
 
   const [death] = deaths();
   expect(death?.fields).toMatchObject({ deceased_name: 'Radha Devi', informant_name: 'Sita' });
-  expect(session.hasUnsavedEdit()).toBe(false);
+  expect(session.hasUnsavedWork()).toBe(false);
   expect(await listRegistrations(db)).toEqual([]);
   expect(await listActions(db)).toMatchObject([{ death_id: death?.death_id }]);
   const draft = { id: randomUUID(), death_id: death?.death_id };

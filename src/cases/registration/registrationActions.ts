@@ -116,8 +116,9 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         // A registration in the queue is shown again if the respondent agrees after all.
         if (mode === 'server' || draftId) change(EMPTY_FORM);
       }
-      if (target && draftId) exits.interview(target, draftId);
-      else change({ consent: record, saving: false });
+      if (target && draftId) return exits.interview(target, draftId);
+      if (mode !== 'queued') session.markUnsaved();
+      change({ consent: record, saving: false });
     }, explainPlainly);
   }
 
@@ -137,6 +138,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     const { siteId, orgUnitId } = target;
     return whileSaving(async () => {
       await queueRefusal(db, { clientDeathId: refusalId, projectId, siteId, orgUnitId, consent, ...refusal });
+      session.markSaved();
       exits.back(t('queued'));
     }, explainPlainly);
   };

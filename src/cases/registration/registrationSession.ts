@@ -306,9 +306,13 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     },
     /** Writes what has not been written yet. */
     flush: async () => copy?.flush(),
-    hasUnsavedEdit: () => isDirty && mode !== 'new',
+    /** What is entered for a new death is kept, but a refusal isn't. */
+    hasUnsavedWork: () => isDirty && (mode !== 'new' || state.consent?.envelope.decision === 'refused'),
     markSaved(): void {
       isDirty = false;
+    },
+    markUnsaved(): void {
+      isDirty = true;
     },
     clientDeathId: () => clientDeathId,
     /** Takes a decision out of the store that was kept for a new registration. */

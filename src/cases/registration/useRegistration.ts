@@ -111,7 +111,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   const guard = useLeaveGuard(true);
   const [leaving, setLeaving] = useState<{ proceed: () => void }>();
   useEffect(() => {
-    guard.holds.current = () => session.hasUnsavedEdit() && isUnlocked(userId);
+    guard.holds.current = () => session.hasUnsavedWork() && isUnlocked(userId);
     guard.handler.current = (proceed) => setLeaving({ proceed });
   }, [guard, session, userId]);
 
