@@ -2,7 +2,8 @@
 import { spawnSync } from 'node:child_process';
 
 const [seeds = '300', first = '1'] = process.argv.slice(2);
-const { status } = spawnSync('npx', ['vitest', 'run', 'src/sync/faults', 'src/browser/interview/faults'], {
+const tests = ['src/sync/faults', 'src/browser/interview/faults', 'src/settings/backup/faults'];
+const { status } = spawnSync('npx', ['vitest', 'run', ...tests], {
   stdio: 'inherit',
   shell: process.platform === 'win32',
   env: { ...process.env, FAULT_SEEDS: seeds, FAULT_FIRST: first },
