@@ -214,9 +214,12 @@ async function interruptions(visit: Visit): Promise<void> {
   const { page, see, practice } = visit;
   const user = userOf(visit);
   const { button, press, heading, tab } = user;
+  const { userId, name, email } = PRACTICE.interviewerAndCoder;
+  const profile = page.getByRole('button', { name: new RegExp(`^${name}`) });
+  await practice.change('users', userId, { terms_required: true });
   await page.clock.install();
   await user.start();
-  await user.signIn(PRACTICE.termsToAccept);
+  await user.signIn({ email });
   await button('acceptTerms').waitFor();
   await see('terms');
   await press('acceptTerms');
@@ -244,14 +247,26 @@ async function interruptions(visit: Visit): Promise<void> {
   await see('clock-block');
 
   await user.set({ clockOffset: 0 });
-  await practice.change('users', PRACTICE.termsToAccept.userId, { access_blocked: true });
   await user.restart();
   await heading('telemetryPromptTitle');
   await see('usage-question');
   await press('telemetryPromptOff');
-  await page.getByRole('button', { name: new RegExp(`^${PRACTICE.termsToAccept.name}`) }).click();
-  await heading('serverError');
+  await profile.click();
+  await user.typePin();
+  await press('unlock');
+  await press('biometricSkip');
+  await tab('tabCode');
+  await page.getByTestId('coding-languages-edit').waitFor();
+  await practice.change('users', userId, { access_blocked: true });
+  await tab('tabSync');
+  await press('refresh', user.layer);
+  await user.closeLayer();
+  await heading('maintenanceTitle');
   await see('maintenance');
+  // Only what needs the server is closed.
+  await press('home');
+  await profile.click();
+  await page.getByTestId('home-counts').waitFor();
 }
 
 export const chapters = { entry, standalone, worklist, interruptions, ...laterChapters };

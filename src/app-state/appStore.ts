@@ -88,8 +88,7 @@ const isClosed = (account: AccountRecord | undefined): boolean =>
 function shownAccount(stored: AccountRecord, shown: AccountRecord | undefined, isWorking: boolean): AccountRecord {
   if (isClosed(stored)) return stored;
   if (isWorking && shown && !shown.needs_sign_in && !shown.terms_required) {
-    const { access_blocked: _, ...kept } = shown;
-    return { ...kept, ...(stored.access_blocked && { access_blocked: stored.access_blocked }) };
+    return { ...shown, access_blocked: stored.access_blocked };
   }
   const { terms_required, ...others } = stored;
   return terms_required && isOffline() ? others : stored;

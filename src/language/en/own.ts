@@ -74,4 +74,6 @@ export const ownTexts = {
   clockAskTitle: 'Is this the right date and time?',
   clockAskBody: 'This phone shows {now}. Without the server, only you can tell.',
   clockIsRight: 'Yes, it is right',
+  maintenanceTitle: 'Server maintenance',
+  maintenanceBody: 'Coding, review and supervision open again by themselves when it is over. Interviews go on meanwhile.',
 } as const satisfies Texts;

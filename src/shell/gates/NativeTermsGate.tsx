@@ -16,7 +16,7 @@ import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
-import { ApiError, isSessionEnd } from '../../model/errors';
+import { isSessionEnd } from '../../model/errors';
 import { routeOf } from '../navigation';
 import { needsServer } from './accessGate';
 
@@ -125,17 +125,15 @@ export default function NativeTermsGate({ children }: { children?: ReactNode }) 
   const { busy } = actions;
   useErrorToasts(pageShown);
 
-  // Made once for each code: finding a text writes to the error log.
-  const [blockedText, setBlockedText] = useState<string>();
-  useEffect(() => setBlockedText(blocked ? errorText(new ApiError(403, blocked)) : undefined), [blocked]);
-  const message = actions.message || (account && blockingError) || blockedText;
+  const message = actions.message || (account && blockingError);
+  const title = terms ? 'termsTitle' : blocked ? 'maintenanceTitle' : 'serverError';
 
   return (
     <View style={styles.fill}>
       <Covered covered={pageShown}>{children}</Covered>
       {pageShown && (
         <View style={StyleSheet.absoluteFill} accessibilityViewIsModal>
-          <Screen title={t(terms ? 'termsTitle' : 'serverError')}>
+          <Screen title={t(title)}>
             {terms ? (
               <>
                 <Text style={ui.text}>{t('termsConfidential')}</Text>
@@ -144,7 +142,10 @@ export default function NativeTermsGate({ children }: { children?: ReactNode }) 
                 <Button label={t('acceptTerms')} loading={busy} onPress={() => void actions.accept()} />
               </>
             ) : (
-              <Button label={t('retry')} loading={busy} onPress={() => void actions.retry()} />
+              <>
+                {blocked && <Text style={ui.text}>{t('maintenanceBody')}</Text>}
+                <Button label={t('retry')} loading={busy} onPress={() => void actions.retry()} />
+              </>
             )}
             {message ? (
               <Text selectable accessibilityRole="alert" style={ui.error}>
