@@ -67,25 +67,33 @@ export async function caseIds(db: StoreHandle, projectId: string): Promise<Set<s
 
 /**
  * Replaces the project's list as a whole, or not at all. `before`: the cases that the phone had when the list was asked for.
- * One that has come or gone since, because a registration or an interview was sent, is newer than the list.
+ * One that has come or gone since, because a registration or an interview was sent, is newer than the list. `unchanged`:
+ * those that came from the store and need no writing.
  */
 export async function replaceCases(
   db: StoreHandle,
   projectId: string,
   cases: readonly CaseDetail[],
   before?: ReadonlySet<string>,
+  unchanged?: ReadonlySet<CaseDetail>,
 ): Promise<void> {
   if (cases.some((detail) => detail.project_id !== projectId)) throw new Error('project_mismatch');
   await runInTransaction(db, async (tx) => {
     const present = await caseIds(tx, projectId);
     const known = before ?? present;
-    const listedCases = cases.flatMap((detail, position): PlacedCase[] =>
-      known.has(detail.death_id) && !present.has(detail.death_id) ? [] : [[detail, position]],
-    );
+    const changed = cases.flatMap((detail, position): PlacedCase[] => {
+      const hasGone = known.has(detail.death_id) && !present.has(detail.death_id);
+      return hasGone || unchanged?.has(detail) ? [] : [[detail, position]];
+    });
     // One by one they would keep everybody else from the store for seconds.
-    for (let at = 0; at < listedCases.length; at += CASES_AT_ONCE) {
-      await writeCases(tx, listedCases.slice(at, at + CASES_AT_ONCE));
+    for (let at = 0; at < changed.length; at += CASES_AT_ONCE) {
+      await writeCases(tx, changed.slice(at, at + CASES_AT_ONCE));
     }
+    await tx.runAsync(
+      `UPDATE cases SET position = listed.key FROM json_each(?) AS listed
+      WHERE death_id = listed.value AND project_id = ? AND position <> listed.key`,
+      [JSON.stringify(cases.map(({ death_id }) => death_id)), projectId],
+    );
     const listed = new Set(cases.map(({ death_id }) => death_id));
     for (const id of present) if (known.has(id) && !listed.has(id)) await deleteCase(tx, projectId, id);
     await setMeta(tx, META.casesListed, true, projectId);

@@ -73,6 +73,10 @@ test('a project’s list is replaced as a whole and never takes a case from anot
   expect(await deathIds()).toEqual(['x', 'b', 'a']);
   await setCachedCaseState(db, 'a', 'paused');
   expect(await getCase(db, 'a')).toEqual(detail('a', { state: 'paused' }));
+  // What is unchanged only moves, and keeps what the phone has learnt of it since.
+  const unchanged = detail('a');
+  await replaceCases(db, 'p1', [unchanged, detail('n')], undefined, new Set([unchanged]));
+  expect([await deathIds(), await getCase(db, 'a')]).toEqual([['x', 'a', 'n'], detail('a', { state: 'paused' })]);
   await replaceCases(db, 'p1', []);
   expect(await deathIds()).toEqual(['x']);
 });

@@ -169,7 +169,7 @@ async function refreshCasesOnce(
       );
       kept.push(...details.filter((detail) => detail !== undefined));
     }
-    await replaceCases(db, projectId, kept, before);
+    await replaceCases(db, projectId, kept, before, new Set(cached.values()));
     await refreshIdentifierTypes(accountId, db, projectId);
     await refreshConsentConfig(accountId, db, projectId);
     all.push(...kept);
