@@ -195,15 +195,17 @@ test('whoever tried the demo first can leave it for a phone that belongs to no s
   expect([calls, store.view().slot, store.view().device]).toEqual([['home'], 'active', undefined]);
 });
 
-test('leaving the app sends queued work of open stores; returning refreshes all', async () => {
+test('leaving the app saves what is open and sends queued work of open stores; returning refreshes all', async () => {
   await createInterviewerDb(USER, PIN);
   const stopLoop = store.startLoop();
   await vi.waitUntil(() => calls.includes('reference'));
   calls = [];
+  const forget = store.operations.onBeforeLock(async (reason) => void calls.push(reason));
   setLifecycle('background');
   await vi.waitUntil(() => calls.includes('upload'));
+  forget();
   setLifecycle('active');
   await vi.waitUntil(() => calls.includes('reference'));
   stopLoop();
-  expect(calls).toEqual(['upload', 'notifications', 'reference']);
+  expect(calls).toEqual(['save', 'upload', 'notifications', 'reference']);
 });

@@ -84,6 +84,8 @@ export async function lightRefresh(work: ForegroundWork): Promise<boolean> {
 
 async function uploadOnLeaving(work: ForegroundWork): Promise<void> {
   if (isOffline()) return;
+  // An open interview goes with its last answer.
+  await work.saveOpenWork().catch(() => {});
   for (const { user_id: userId } of work.accounts().filter(canGoOnline)) {
     try {
       const db = await openStore(userId);
