@@ -125,8 +125,13 @@ export async function pushSnapshot(
     return localKept(id);
   }
   if (resumes) await deleteMeta(db, [META.resumeAfterConsent + id]);
+  if (conflict) await tellWhenOpened(db, id);
   return agreed(id, conflict);
 }
+
+/** Mostly nobody looks while the phone synchronises, so the interview says that one of two copies was replaced. */
+export const tellWhenOpened = (db: StoreHandle, draftId: string): Promise<void> =>
+  setMeta(db, META.replacedByNewer + draftId, true);
 
 /** The server has kept its own copy instead of the one that was sent. */
 async function adoptKeptCopy(
@@ -151,8 +156,7 @@ async function adoptKeptCopy(
   if (!(await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary))) return localKept(id);
   // The other device may know nothing of a correction of the registration that these answers had followed.
   await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
-  // Mostly nobody looks while the phone synchronises, so the interview tells of it when it is opened.
-  if (conflict) await setMeta(db, META.replacedByNewer + id, true);
+  if (conflict) await tellWhenOpened(db, id);
   return agreed(id, conflict);
 }
 

@@ -4,6 +4,8 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
+import { getMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import { deleteUnsentDraft, markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
@@ -116,6 +118,42 @@ test('of two phones that went on apart the later answers stay, and both are told
     { Id10017: 'Later' },
     { Id10017: 'Later' },
   ]);
+});
+
+/** What the same interviewer does in the browser. */
+function changeInBrowser(change: object): void {
+  const at = nextMinute();
+  Object.assign(onServer()[0] ?? {}, { saved_by: 'browser', saved_at: at, updated_at: at, ...change });
+}
+
+test.each([
+  ['tells of it when it is opened', []],
+  ['tells of it although the reply was lost', [{ path: SYNC, drop: 'after' } as const]],
+])('an interview that replaces answers from the browser %s', async (_, faults) => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  changeInBrowser({ answers_json: '{"Id10013":"yes","Id10018":"Devi"}', answers_sha256: 'f'.repeat(64) });
+  await answer(id, { Id10017: 'Later' });
+  for (const fault of faults) {
+    phone.server.misbehave(fault);
+    await expect(sync(id)).rejects.toThrow();
+  }
+  await sync(id);
+  expect(JSON.parse(onServer()[0]?.answers_json ?? '')).toMatchObject({ Id10017: 'Later' });
+  expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
+});
+
+test('answers that the respondent took back in the browser don’t return to the server', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  await answer(id, { Id10017: 'Meera Devi' });
+  changeInBrowser({ answers_json: '{"Id10013":"no"}', status: 'submitted' });
+  Object.assign(phone.server.state.deaths.get(detail.death_id) ?? {}, { state: 'refused' });
+  await sync(id);
+  expect(onServer().map(({ answers_json }) => answers_json)).toEqual(['{"Id10013":"no"}']);
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
 });
 
 test('what is typed while the interview is being sent stays, and is no conflict the next time', async () => {

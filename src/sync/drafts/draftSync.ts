@@ -14,10 +14,11 @@ import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraftInTransaction, deleteFinishedElsewhere } from '../../store/drafts/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
+import { knownVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import type { DraftDefaults } from '../reference/interviewTargets';
-import { pushSnapshot } from './draftPush';
+import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { envelopeExtras, type FetchedServerDraft, fetchServerDraft, normalizedEnvelope } from './serverDrafts';
 import {
   agreed,
@@ -150,6 +151,12 @@ async function pullSnapshot(
   return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
 }
 
+/** Whether the server's copy has answers that this phone neither sent nor ever had. */
+async function isFromElsewhere(db: StoreHandle, item: SyncItem, { draft, answersSha256 }: FetchedServerDraft) {
+  if (draft.updated_at === item.base_updated_at) return false;
+  return !answersSha256 || !(await knownVersions(db, item.id))?.includes(answersSha256);
+}
+
 /** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */
 export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item: SyncItem): Promise<DraftSyncResult> {
   let local: DraftEnvelope;
@@ -166,7 +173,15 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
   if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
   const consent = await consentForDraft(db, item);
   if (isRefused(local.data, consent?.record.envelope.decision)) return nothingDone(item.id);
-  return hasUnsentChanges(item) ? pushSnapshot(accountId, db, item, local) : pullSnapshot(accountId, db, item);
+  if (!hasUnsentChanges(item)) return pullSnapshot(accountId, db, item);
+  if (item.server_draft_id) {
+    const held = await fetchCopyOf(accountId, db, item);
+    // Once it is finished the server would begin another one, and after a refusal have again what was taken back.
+    if (!held) return nothingDone(item.id);
+    // Noted first, since the reply that tells of it may be lost.
+    if (await isFromElsewhere(db, item, held)) await tellWhenOpened(db, item.id);
+  }
+  return pushSnapshot(accountId, db, item, local);
 }
 
 const settled = (draft: DraftRow | null): CaseDraftReconciliation => ({

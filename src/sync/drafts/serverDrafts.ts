@@ -2,7 +2,7 @@
 // the phone stores.
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
 import { authedRequest } from '../../accounts/authedRequest';
-import { isCount, isLocale, isOffsetTimestamp, isRecord, isText, type JsonObject } from '../../lib/guards';
+import { isCount, isLocale, isOffsetTimestamp, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API } from '../../server/api';
@@ -38,6 +38,7 @@ export interface FetchedServerDraft {
   prefill: JsonObject;
   /** Ids of the attachments that the server holds. */
   serverAttachments: string[];
+  answersSha256: string | null;
 }
 
 const DRAFT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
@@ -158,7 +159,9 @@ export async function fetchServerDraft(
   const prefill = body.prefill ?? {};
   checked(isRecord(prefill));
   const held = Array.isArray(body.server_attachments) ? body.server_attachments : [];
-  return { draft, envelope, prefill, serverAttachments: held.filter(isText) };
+  const hash = body.answers_sha256;
+  const answersSha256 = isSha256(hash) ? hash.toLowerCase() : null;
+  return { draft, envelope, prefill, serverAttachments: held.filter(isText), answersSha256 };
 }
 
 /** The server's draft that holds a refusal; it is fetched when the interview is opened. */
