@@ -21,7 +21,6 @@ export const officeInterviewTexts = {
   interviewSavedAt: 'Saved {time}',
   interviewSavedSectionOne: 'Saved {time} (1 section)',
   interviewSavedSections: 'Saved {time} ({count} sections)',
-  interviewRegisteredOtherwise: 'The registration says: {details}',
   interviewCaseDied: 'Died {date}',
   interviewProject: 'Project',
   interviewPlace: 'Site or unit',

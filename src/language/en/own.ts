@@ -34,6 +34,7 @@ export const ownTexts = {
   sendThisCopyMessage: 'It can take the place of the other one. What was answered or corrected only there is then lost.',
   refusalNoRights: 'Not accepted: your account may no longer collect data at this place. It stays on this phone and is sent when you may again. Contact your supervisor.',
   deleteCopyMessage: 'What this phone has of the interview will be removed: answers, recordings and photographs. What was never sent is then lost. This cannot be undone.',
+  interviewRegisteredOtherwise: 'The registration says: {details}',
   interviewDiffersFromRegistration: 'The interview and the registration differ about the person who died. Check the name, the sex, the dates and the age.',
   registrationAheadOfInterview: 'Saved. The finished interview keeps the earlier details of the person who died. To correct it too, reopen it and complete it again.',
   registrationChanged: 'This registration changed. Review the latest values and make your correction again.',

@@ -21,7 +21,6 @@ export const officeInterviewTexts: Translated<typeof English> = {
   interviewSavedAt: '{time} पर सेव हुआ',
   interviewSavedSectionOne: '{time} पर सेव हुआ (1 भाग)',
   interviewSavedSections: '{time} पर सेव हुआ ({count} भाग)',
-  interviewRegisteredOtherwise: 'दर्ज जानकारी में: {details}',
   interviewCaseDied: 'मृत्यु {date}',
   interviewProject: 'प्रोजेक्ट',
   interviewPlace: 'साइट या यूनिट',
