@@ -1,4 +1,5 @@
 import { PRACTICE } from '../../practice-server/accounts';
+import { openCategory } from '../phone/reading';
 import { accessibilityFaults, choose, expect, field, menu, openMenuEntry, press, signIn, test } from './browser';
 
 const ROLES = [
@@ -101,4 +102,34 @@ test('a page whose script did not arrive is fetched again', async ({ page }) => 
   await page.unrouteAll();
   await page.getByRole('alert').getByRole('button').click();
   await expect(page.getByRole('heading', { name: /^Welcome/ })).toBeVisible();
+});
+
+test('a page whose script went with an update reloads the tab once, and never over unsaved work unasked', async ({
+  page,
+}) => {
+  await signIn(page, PRACTICE.coder, '/coding?project=COAST');
+  await press(page, 'Start a random case');
+  await openCategory(page, 'COD Assessment');
+  await field(page, 'Remarks').fill('Seen at home');
+  await press(page, 'Back');
+  await page.route('**/SettingsScreen-*.js', (route) => route.fulfill({ status: 404 }));
+  let reloads = 0;
+  page.on('request', (request) => {
+    if (request.isNavigationRequest()) reloads += 1;
+  });
+  const retry = page.getByRole('alert').getByRole('button', { name: 'Try again' });
+
+  const [question] = await Promise.all([page.waitForEvent('dialog'), openMenuEntry(page, 'Settings')]);
+  await question.dismiss();
+  await retry.waitFor();
+  expect(reloads).toBe(0);
+
+  page.once('dialog', (again) => again.accept());
+  await Promise.all([page.waitForEvent('load'), retry.click()]);
+  await retry.click();
+  await retry.waitFor();
+  expect(reloads).toBe(1);
+  await page.unrouteAll();
+  await retry.click();
+  await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible();
 });

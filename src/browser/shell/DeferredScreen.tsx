@@ -6,6 +6,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { useAppState } from '../session/appState';
+import { reloadForNewVersion } from './newVersion';
 import { Note, Paragraph } from './pageParts';
 import { WebShell } from './WebShell';
 
@@ -14,8 +15,17 @@ export type ScreenLoader<Props> = () => Promise<ComponentType<Props>>;
 /** By loader. Kept across visits, so that a page that has arrived once renders without the loading page. */
 const screens = new WeakMap<object, unknown>();
 
+async function fetchScreen<Props>(load: ScreenLoader<Props>): Promise<ComponentType<Props>> {
+  try {
+    return await load();
+  } catch (failure) {
+    void reloadForNewVersion(failure);
+    throw failure;
+  }
+}
+
 function screenOf<Props>(load: ScreenLoader<Props>): ComponentType<Props> {
-  const screen = screens.get(load) ?? lazy(async () => ({ default: await load() }));
+  const screen = screens.get(load) ?? lazy(async () => ({ default: await fetchScreen(load) }));
   screens.set(load, screen);
   return screen as ComponentType<Props>;
 }

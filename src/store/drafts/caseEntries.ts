@@ -30,6 +30,8 @@ export function entriesOfCase({ userId, role, vaSid, version }: OpenedCase): Cas
 export const entriesLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseEntries | undefined =>
   cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.entries;
 
+export const hasEntries = (): boolean => cases.some(({ entries }) => entries.size > 0);
+
 /** Drops the entries of every case that has all of these properties. */
 export function forgetEntries(wanted: Partial<EntriesOwner & { vaSid: string }>): void {
   const properties = Object.entries(wanted);

@@ -1,0 +1,45 @@
+/**
+ * An update of the server takes the scripts of the version before it away. A tab that is still open then can't fetch its
+ * further pages: only a reload brings the new version.
+ */
+import { quietly } from '../../lib/quietly';
+import { httpFetch } from '../../platform/http';
+import { browserSessionStore } from '../../platform/pageStorage';
+import { hasEntries } from '../../store/drafts/caseEntries';
+
+const RELOADED_KEY = 'tamsel:reloaded-for';
+
+const storedScripts = () => quietly(() => browserSessionStore()?.getItem(RELOADED_KEY)) ?? '';
+/** Scripts that this tab has been reloaded for. One that is still missing would reload it for ever. */
+const reloadedFor = storedScripts();
+
+/** False where the browser stores nothing. */
+function noteReload(script: string): boolean {
+  quietly(() => browserSessionStore()?.setItem(RELOADED_KEY, `${reloadedFor} ${script}`));
+  return storedScripts().includes(script);
+}
+
+/** False without a connection, and while the server is out of order. */
+async function isGone(script: string): Promise<boolean> {
+  const reply = await httpFetch(script, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined);
+  // Some servers send the start page in its place.
+  const isPage = reply?.ok === true && /html/.test(reply.headers.get('Content-Type') ?? '');
+  return isPage || reply?.status === 404 || reply?.status === 410;
+}
+
+/** A page asks about its own work; what was entered into a case that was left is only in this tab's memory. */
+function askAboutEntries(event: BeforeUnloadEvent): void {
+  if (!hasEntries()) return;
+  event.preventDefault();
+  event.returnValue = '';
+}
+
+/** Call it with the failure of an `import()`. */
+export async function reloadForNewVersion(failure: unknown): Promise<void> {
+  // The bundler's loader names the script in every message.
+  const script = /[^\s(]+\.js\b/.exec(String(failure))?.[0];
+  if (!script || reloadedFor.includes(script) || !(await isGone(script)) || !noteReload(script)) return;
+  // Not with `once`: Chromium removes such a listener first, and then asks nobody.
+  window.addEventListener('beforeunload', askAboutEntries);
+  window.location.reload();
+}
