@@ -120,7 +120,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     void controller.current?.saveDraft();
     server?.flush().catch(ignore);
   });
-  const beforeLock = useStableCallback(() => saveAll().then(sendAttachments));
+  const beforeLock = useStableCallback(() => saveAll().finally(sendAttachments));
   const close = useStableCallback(() => {
     server?.dispose();
     if (server) onClosed({ userId: bootstrap.user.user_id, run: save });
