@@ -3,6 +3,7 @@ import type { DraftController } from '@corvelle/quellform/browser';
 import { type Href, useRouter } from 'expo-router';
 import { useEffect, useRef } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
+import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useStore } from '../../lib/createStore';
@@ -51,6 +52,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
   const { onBeforeLock } = useAppState();
   const router = useRouter();
   const action = useAction();
+  const toast = useToast();
   const mounted = useLatest();
   const controller = useRef<DraftController>(undefined);
   const edits = useRef<Edits>(undefined);
@@ -75,9 +77,14 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
   }
 
   function report(error: unknown, text: (error: unknown) => string = textOf): void {
+    // The page can't tell when the file is stored or given up, and a line that stayed would then be wrong.
+    if (error instanceof FileNotKeptError) {
+      toast.show({ kind: 'error', text: t('leaveBodyFailed') });
+      return;
+    }
     const isStale = error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;
     const hasPrompt = (isStale && server?.heldStaleChange()) || (isSignedOutError(error) && server?.isSignedOut());
-    if (!hasPrompt) change({ error: error instanceof FileNotKeptError ? t('leaveBodyFailed') : text(error) });
+    if (!hasPrompt) change({ error: text(error) });
   }
 
   /** One action at a time; its failure goes into the error line. */
