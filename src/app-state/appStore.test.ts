@@ -128,8 +128,8 @@ test('an open interview is told of an ended session once it is closed, of a lost
     await store.operations.reload();
   };
   const release = store.operations.holdRefresh();
-  await publish({ needs_sign_in: true, collection_access: false });
-  expect(store.view().accounts).toEqual([account()]);
+  await publish({ needs_sign_in: true, collection_access: false, offline_coding_access: [] });
+  expect(store.view().accounts).toEqual([account({ offline_coding_access: [] })]);
   release();
   await vi.waitUntil(() => store.view().accounts[0]?.needs_sign_in);
 

@@ -83,12 +83,14 @@ const isClosed = (account: AccountRecord | undefined): boolean =>
 
 /**
  * What the screens learn of an account. An interview with a family isn't broken off by an ended session, new terms or a
- * changed grant: they count once it is closed. Terms that nobody can accept without a network wait for one.
+ * changed grant: they count once it is closed. Terms that nobody can accept without a network wait for one. The right to
+ * code on the phone counts at once, as no cause can be saved without it.
  */
 function shownAccount(stored: AccountRecord, shown: AccountRecord | undefined, isWorking: boolean): AccountRecord {
   if (isClosed(stored)) return stored;
   if (isWorking && shown && !shown.needs_sign_in && !shown.terms_required) {
-    return { ...shown, access_blocked: stored.access_blocked };
+    const { access_blocked, offline_coding_access } = stored;
+    return { ...shown, access_blocked, offline_coding_access };
   }
   const { terms_required, ...others } = stored;
   return terms_required && isOffline() ? others : stored;
