@@ -60,7 +60,7 @@ test('an interview finds the translation it was begun with', async () => {
   const find = (locale: string, version?: number, instrument = 'WHO_2022_VA') =>
     standaloneTranslationsForDraft(db, PROJECT, instrument, locale, version);
   const current = await find('hi');
-  expect(current).toMatchObject({ partial: true, translations: { locale: 'hi', version: 7 } });
+  expect(current).toMatchObject({ partial: false, translations: { locale: 'hi', version: 7 } });
   expect(await find('hi', 5)).toEqual({ translations: null, partial: true });
   expect(await find('en')).toEqual({ translations: null, partial: false });
   expect(await find('fr')).toEqual({ translations: null, partial: true });

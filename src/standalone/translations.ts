@@ -36,11 +36,11 @@ export async function standaloneTranslationsForDraft(
   if (!pack) return { translations: null, partial: locale !== 'en' };
   const wanted = version ?? pack.version;
   const key = translationKey(instrumentCode, locale, wanted);
-  const partial = !pack.complete;
   if (wanted !== pack.version) {
-    return { translations: (await getMeta<TranslationPack>(db, key, projectId)) ?? null, partial };
+    const stored = (await getMeta<TranslationPack>(db, key, projectId)) ?? null;
+    return { translations: stored, partial: !stored || !pack.complete };
   }
   const translations = await pack.load();
   await setMeta(db, key, translations, projectId);
-  return { translations, partial };
+  return { translations, partial: !pack.complete };
 }

@@ -1,6 +1,6 @@
 /**
  * The questionnaire in other languages, in the form in which project servers send their translations. The texts are
- * loaded when somebody asks for them. Guidance is still in English, so Hindi is not marked as complete.
+ * loaded when somebody asks for them.
  */
 
 export interface TranslationPack {
@@ -17,6 +17,7 @@ export interface BuiltInTranslation {
   /** The language's name in its own script. */
   label: string;
   version: number;
+  /** Nothing that a form shows by default stays in English. */
   complete: boolean;
   load: () => Promise<TranslationPack>;
 }
@@ -27,7 +28,7 @@ export const WHO_VA_2022_TRANSLATIONS = {
     hi: {
       label: 'हिन्दी',
       version: 7,
-      complete: false,
+      complete: true,
       load: async () => (await import('./hindi.json')).default as TranslationPack,
     },
   } satisfies Record<string, BuiltInTranslation>,
