@@ -6,7 +6,10 @@ import { join } from 'node:path';
 const { ANDROID_DIR = 'dist-phone', APP_DIR = 'dist-web', PHONE_DIR = 'dist-preview' } = process.env;
 const BUILDS = { phone: ANDROID_DIR, browser: APP_DIR, preview: PHONE_DIR };
 
+const { scripts: COMMANDS } = JSON.parse(readFileSync('package.json', 'utf8'));
+
 const PARTS = [
+  { name: 'package.json', texts: [COMMANDS.check], belongsIn: [] },
   {
     // A made-up rule must never name a real person's cause of death.
     name: 'the practice engines',

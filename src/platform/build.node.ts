@@ -1,3 +1,4 @@
+import { version } from '../../package.json';
 import type { DeviceModel, PlatformName } from './types';
 
 export type { DeviceModel, PlatformName } from './types';
@@ -5,7 +6,6 @@ export type { DeviceModel, PlatformName } from './types';
 const start = () => ({
   platform: 'android' as PlatformName,
   isPad: false,
-  version: undefined as string | undefined,
   extras: {} as Record<string, unknown>,
   modules: {} as Record<string, unknown>,
   locales: ['en-IN'],
@@ -19,7 +19,7 @@ export const resetBuild = () => Object.assign(build, start());
 
 export const platformName = (): PlatformName => build.platform;
 export const isPad = (): boolean => build.isPad;
-export const runningVersion = (): string | undefined => build.version;
+export const runningVersion = (): string | undefined => version;
 export const androidPackageId = (): string | undefined => 'example.tamsel.test';
 export const buildExtras = (): Record<string, unknown> => build.extras;
 export const nativeModule = <T>(name: string): T | null => (build.modules[name] as T | undefined) ?? null;

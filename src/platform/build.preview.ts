@@ -1,5 +1,6 @@
 // In the preview the app believes it runs on an Android phone, in the variant that the panel has chosen.
 
+import Constants from 'expo-constants';
 import { practiceEngines } from './engines.preview';
 import { standInModules } from './preview/nativeModules';
 import { phoneSettings } from './preview/phone';
@@ -11,7 +12,7 @@ const orvo = () => phoneSettings().variant === 'orvo';
 
 export const platformName = (): PlatformName => 'android';
 export const isPad = (): boolean => false;
-export const runningVersion = (): string | undefined => undefined;
+export const runningVersion = (): string | undefined => Constants.expoConfig?.version;
 export const androidPackageId = (): string | undefined => 'example.tamsel.preview';
 export const buildExtras = (): Record<string, unknown> => (orvo() ? { appVariant: 'orvo' } : {});
 export const nativeModule = <T>(name: string): T | null =>
