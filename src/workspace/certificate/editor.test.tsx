@@ -158,6 +158,37 @@ test.each([
   expect(processingObstacle(certificate)).toContain(obstacle);
 });
 
+describe('in the picker', () => {
+  async function search(text: string) {
+    await open([]);
+    type('Search Part I line 1 condition', text);
+    press('Open search Part I line 1');
+  }
+  async function expectOnCertificate(code: string) {
+    await waitFor(() => expect(isDisabled('Use the selected code')).toBe(false));
+    press('Use the selected code');
+    await screen.findByLabelText(`Remove ${code}`);
+  }
+
+  test("a condition of pregnancy is taken from a code's related terms", async () => {
+    await search('3A00');
+    fireEvent.click((await screen.findAllByLabelText('Open pregnancy related terms'))[0] as HTMLElement);
+    fireEvent.click(await screen.findByLabelText(/^JB64\.0 /));
+    await expectOnCertificate('JB64.0');
+  });
+
+  test('an axis takes a value that is found by searching within it', async () => {
+    await search('1G40');
+    fireEvent.click((await screen.findAllByLabelText('Postcoordination available'))[0] as HTMLElement);
+    fireEvent.click(await screen.findByLabelText('Has causing condition, optional'));
+    type('search in axis: Has causing condition', 'typhoid');
+    fireEvent.click(await screen.findByLabelText(/^1A07\.Z /));
+    expect(coding.bodies('/terms/').at(-1)).toHaveProperty('subtree_uris');
+    press('Use complete expression');
+    await expectOnCertificate('1G40/1A07.Z');
+  });
+});
+
 test('a cause that is unusual at this age is saved once the coder has confirmed it', async () => {
   await open(['KB24']);
   await processAndChoose();
