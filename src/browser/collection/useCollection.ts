@@ -63,7 +63,7 @@ export function useCollection(bootstrap: ClientBootstrap, training: boolean, pro
   useEffect(() => void refresher.current?.notified(notificationGeneration), [notificationGeneration]);
 
   const refresh = () => void refresher.current?.refresh();
-  useFailureRetry(Boolean(state.error || deaths.message), refresh);
+  useFailureRetry(Boolean(state.error || deaths.message), state.error || !deaths.moreFailed ? refresh : deaths.retry);
 
   return { ...state, deaths, refresh };
 }

@@ -12,7 +12,7 @@ export function DeathsListPanel({ headerAction }: { headerAction?: ReactNode }) 
   const list = useDeathCases(bootstrap);
   const { refresh } = list;
   useEffect(() => void refresh(), [refresh]);
-  useFailureRetry(Boolean(list.message), refresh);
+  useFailureRetry(Boolean(list.message), list.retry);
   return (
     <>
       <CaseToolbar

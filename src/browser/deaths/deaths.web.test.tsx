@@ -1,3 +1,4 @@
+import { ApiError } from '../../model/errors';
 import { type CaseListRow, type DeathStatus, deathActions, hasStatus } from './deathRows';
 import { type CaseListPage, createDeathCases } from './useDeathCases';
 
@@ -19,7 +20,7 @@ test.each<[Partial<CaseListRow>, string, string]>([
 describe('overlapping loads', () => {
   /** With its first page "c d" loaded. */
   async function openList() {
-    const waiting: ((page: CaseListPage) => void)[] = [];
+    const waiting: ((page: CaseListPage | Promise<never>) => void)[] = [];
     const list = createDeathCases(() => new Promise((resolve) => waiting.push(resolve)));
     /** Answers the request with that number; a page's cursor is its last row. */
     async function answer(request: number, ...ids: string[]) {
@@ -31,6 +32,7 @@ describe('overlapping loads', () => {
     return {
       ...list.operations,
       answer,
+      refuse: (request: number) => waiting[request]?.(Promise.reject(new ApiError(401))),
       shown: () =>
         list
           .get()
@@ -55,6 +57,16 @@ describe('overlapping loads', () => {
     void loadMore();
     void loadMore();
     await answer(1, 'e');
+    await answer(2, 'e');
+    expect(shown()).toBe('c d e');
+  });
+
+  test('after a failed page a retry keeps the rows', async () => {
+    const { loadMore, retry, answer, refuse, shown } = await openList();
+    const failing = loadMore();
+    refuse(1);
+    await failing;
+    void retry();
     await answer(2, 'e');
     expect(shown()).toBe('c d e');
   });

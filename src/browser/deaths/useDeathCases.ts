@@ -78,13 +78,16 @@ export function createDeathCases(request: PageRequest | undefined) {
     });
   }
 
+  /** Loads what failed: a refresh after a failed further page would take the rows away, with what is typed in them. */
+  const retry = (): Promise<unknown> => (store.get().moreFailed ? loadMore() : refresh());
+
   function changeProject(project: string | undefined): void {
     if (!request || project === store.get().project) return;
     change({ ...EMPTY, project });
     if (loadedOnce) void refresh();
   }
 
-  return { get: store.get, subscribe: store.subscribe, operations: { refresh, loadMore, changeProject } };
+  return { get: store.get, subscribe: store.subscribe, operations: { refresh, loadMore, retry, changeProject } };
 }
 
 const requestFor =
