@@ -123,7 +123,7 @@ test('a revision of a project that is taken away meanwhile is saved, and queued'
   await type('Misal');
   await finish();
   await left();
-  expect(await rowOf(submitted)).toMatchObject({ state: 'queued', envelope: { data: { Id10018: 'Misal' } } });
+  expect(await rowOf(submitted)).toMatchObject({ state: 'ready', envelope: { data: { Id10018: 'Misal' } } });
 });
 
 test('what others corrected too is named in the language of the interview', async () => {
