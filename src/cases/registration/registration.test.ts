@@ -10,6 +10,7 @@ import { openConnections } from '../../platform/database.node';
 import { shown } from '../../platform/dialogs.node';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listActions, queueAction } from '../../store/cases/caseActions';
+import { getCase } from '../../store/cases/cases';
 import { prefillFromRegistration } from '../../store/cases/registrationPrefill';
 import { getRegistration, listRegistrations } from '../../store/cases/registrations';
 import { consentForDraft, getRegistrationConsent } from '../../store/consent/consentStore';
@@ -539,6 +540,7 @@ test('a correction sends only what changed; one that comes too late shows the la
   first.write({ place_of_death: 'Home' });
   await first.actions.save();
   expect([first.went, deaths()[0]?.fields.place_of_death]).toEqual([['back: Saved.'], 'Home']);
+  expect((await getCase(db, deathId))?.deceased.place_of_death).toBe('Home');
 
   second.write({ remarks: 'Behind the school' });
   await second.actions.save();

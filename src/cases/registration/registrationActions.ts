@@ -7,6 +7,7 @@ import type { DraftRow } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
+import { getCase, isCaseDetail, upsertCase } from '../../store/cases/cases';
 import { isLeftBehind } from '../../store/cases/followRegistration';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registeredDeceased } from '../../store/cases/registrationPrefill';
@@ -47,6 +48,12 @@ const CONFLICTS = ['case_completed', 'details_pending'];
 
 const isConflict = (error: unknown, codes: readonly string[]) =>
   error instanceof ApiError && error.status === 409 && codes.includes(error.code ?? '');
+
+/** The interview of the death may be opened before the next sync, without a network. */
+async function keepCorrected(db: StoreHandle, deathId: string, found: unknown): Promise<void> {
+  const isHeld = await getCase(db, deathId).catch(() => undefined);
+  if (isHeld && isCaseDetail(found)) await upsertCase(db, found).catch(() => {});
+}
 
 /** A finished interview still says what was registered before, and nobody else would notice. */
 async function savedText(db: StoreHandle, begun: DraftRow | null, fields: RegistrationFields, saved: string) {
@@ -152,6 +159,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     const changes = correctionOf(state, server);
     if (changes) {
       const found = await patchNativeDeathRegistration(userId, deathId, changes, server.updatedAt, projectId);
+      await keepCorrected(db, deathId, found);
       change({
         server: { fields: registrationFieldsFromCase(found), fix: fixFrom(found), updatedAt: found.updated_at },
       });
