@@ -51,7 +51,7 @@ export interface AccessRefresh {
 }
 
 const NEARLY_EXPIRED_MS = 60_000;
-/** The server has spent the old token by the time it answers: a reply given up too soon costs the user a sign-in. */
+/** The server has spent the old token by the time it answers: a reply given up too soon may cost the session. */
 const REFRESH_TIMEOUT_MS = 90_000;
 
 let accessRefresh: AccessRefresh | undefined;

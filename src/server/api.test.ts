@@ -166,15 +166,20 @@ test('network failures are type errors, and nothing is sent while the phone is o
   stop();
 });
 
-test('a phone that is online again notices it by itself', async () => {
+test('a phone that is online again notices it by itself, and trusts no network that was just lost', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   onTestFinished(startNetworkWatch());
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(2_500);
   setNetworkState({ isConnected: false });
   setNetworkState({ isConnected: true }, false);
+  await vi.advanceTimersByTimeAsync(1_000);
   expect(isOffline()).toBe(true);
-  await vi.advanceTimersByTimeAsync(5_000);
+  setNetworkState({ isConnected: false }, false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(isOffline()).toBe(true);
+  setNetworkState({ isConnected: true }, false);
+  await vi.advanceTimersByTimeAsync(3_000);
   expect(isOffline()).toBe(false);
 });
 

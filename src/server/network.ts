@@ -40,7 +40,12 @@ export function startNetworkWatch(): () => void {
   const read = () => void readNetworkState().then(apply, () => {});
   const stop = onNetworkState(apply);
   read();
-  const timer = setInterval(() => offline && read(), RECHECK_MS);
+  // For a moment Android still names a network that was just lost: the first look comes later, and the last one twice.
+  let wasOffline = false;
+  const timer = setInterval(() => {
+    if (wasOffline) read();
+    wasOffline = offline;
+  }, RECHECK_MS);
   return () => {
     isWatching = false;
     clearInterval(timer);
