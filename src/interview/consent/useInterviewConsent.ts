@@ -8,7 +8,7 @@ import type { ConsentEnvelope } from '../../model/consent';
 import type { Answers, DraftEnvelope } from '../../model/draft';
 import { agreeConsentOnPage, CONSENT_QUESTION, refusalAnswers } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
-import { markCompleted } from '../../store/drafts/draftLifecycle';
+import { completeRefusal } from '../../store/drafts/draftLifecycle';
 import { deleteCoveredAttachments } from '../../store/media/attachmentStore';
 import type { SendErrorNote } from '../../store/sendErrors';
 import type { LoadedInterview } from '../loading/loadedInterview';
@@ -177,11 +177,7 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
   const saveRefusal = (makeAnswers: (answers: Answers) => Answers) =>
     step(async () => {
       await storeRefusal(makeAnswers);
-      await markCompleted(db, draftId, { valid: true, issues: [] });
-      // The server's refusal is the one that is sent: nothing holds it any more.
-      await db.runAsync("UPDATE drafts SET upload_issue = NULL WHERE id = ? AND upload_issue = 'consent_refused'", [
-        draftId,
-      ]);
+      await completeRefusal(db, draftId);
       saving.exit();
       show({ kind: 'success', text: t('draftSaved') });
     });

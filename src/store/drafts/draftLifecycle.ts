@@ -53,6 +53,14 @@ export async function markCompleted(
   await pruneUnreferencedAttachments(db, draftId, envelope.data);
 }
 
+/** What is left of a refused interview goes to the server, also when that was the first to know of the refusal. */
+export async function completeRefusal(db: StoreHandle, draftId: string): Promise<void> {
+  await markCompleted(db, draftId, { valid: true, issues: [] });
+  await db.runAsync("UPDATE drafts SET upload_issue = NULL WHERE id = ? AND upload_issue = 'consent_refused'", [
+    draftId,
+  ]);
+}
+
 /** Gives a completed interview back to the interviewer, unless it is being sent or coded, or held back. */
 export async function reopenCompletedDraft(
   db: StoreHandle,
