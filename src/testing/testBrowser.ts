@@ -1,6 +1,6 @@
 // A tab of the browser front end, signed in to a practice server of its own, for tests that need no page.
 import { PRACTICE } from '../../practice-server/accounts';
-import { createPracticeServer } from '../../practice-server/server';
+import { createPracticeServer, type PracticeServer } from '../../practice-server/server';
 import type { Backing } from '../browser/attachments/idbBacking';
 import { answerRequestsWith } from '../platform/http.node';
 import { fetchClientBootstrap } from '../server/browser/intakeRequests';
@@ -25,6 +25,13 @@ export function memoryBacking(): Backing {
   };
 }
 
+/** Signs in on the server's own page, which gives the cookie of the session. */
+export async function browserCookie(server: PracticeServer, { email }: { email: string }): Promise<string> {
+  const body = new URLSearchParams({ identifier: email, password: PRACTICE.password });
+  const reply = await server.fetch(new Request('http://practice.test/vaauth/valogin', { method: 'POST', body }));
+  return reply.headers.get('set-cookie')?.split(';')[0] ?? '';
+}
+
 /** Everything is given back when the test ends. */
 export async function openTestBrowser(person: { email: string } = PRACTICE.interviewer, deaths = 0) {
   const server = createPracticeServer({ deaths, now: () => Date.now() });
@@ -45,10 +52,8 @@ export async function openTestBrowser(person: { email: string } = PRACTICE.inter
     endSession() {
       cookie = '';
     },
-    async signIn({ email }: { email: string } = person) {
-      const body = new URLSearchParams({ identifier: email, password: PRACTICE.password });
-      const reply = await server.fetch(new Request('http://practice.test/vaauth/valogin', { method: 'POST', body }));
-      cookie = reply.headers.get('set-cookie')?.split(';')[0] ?? '';
+    async signIn(user: { email: string } = person) {
+      cookie = await browserCookie(server, user);
     },
   };
   answerRequestsWith(async (request) => {

@@ -1,0 +1,387 @@
+// One interviewer, one death, and every way into its interview: phones with a poor connection, the browser, corrections and
+// refusals, in any order. In the end the server has one interview with the family's last word, nothing is left on a phone,
+// and whatever was replaced on the way, the interviewer was told of it. Part of `npm run test:faults`.
+import { PRACTICE } from '../../practice-server/accounts';
+import { canStart } from '../cases/detail/caseActionRules';
+import { loadCase } from '../cases/detail/caseLoading';
+import { queueRegistration } from '../cases/registration/registrationSaving';
+import type { InterviewAction, InterviewItem } from '../cases/worklist/interviewList';
+import { buildInterviewItems } from '../cases/worklist/interviewListItems';
+import { checkConsent, recordDecision, reopenAfterWhoNo, StaleRefusalError } from '../interview/consent/consentSteps';
+import { readStoredAnswers } from '../interview/loading/draftRows';
+import type { InterviewParams, LoadedInterview } from '../interview/loading/loadedInterview';
+import { startAnswers } from '../interview/loading/resumedPrefill';
+import { createInterviewStore } from '../interview/saving/interviewStore';
+import type { ConsentDecision } from '../model/consent';
+import type { Answers } from '../model/draft';
+import { REVISION_OVERTAKEN, type SubmittedDraftSummary } from '../model/revision';
+import type { StoreHandle } from '../model/storeHandle';
+import { listCases } from '../store/cases/cases';
+import { discardRegistration, getRegistration, listRegistrations } from '../store/cases/registrations';
+import { holdsMoreThanRefusal } from '../store/consent/consentAnswers';
+import { getConsentConfig } from '../store/consent/consentStore';
+import {
+  completeRefusal,
+  deleteUnsentDraft,
+  markCompleted,
+  reopenCompletedDraft,
+  retryHeldDraft,
+} from '../store/drafts/draftLifecycle';
+import {
+  countUnsentWork,
+  draftForCase,
+  isClosedOnServer,
+  isSentCopy,
+  listDraftsNamed,
+} from '../store/drafts/draftLists';
+import { holdDraftOpen } from '../store/drafts/openDrafts';
+import { sendRefusals } from '../store/sendErrors';
+import { workInBrowser } from '../testing/testBrowserWork';
+import { faultSeeds, startFaultRig, withFakeTime } from '../testing/testFaults';
+import { AT_WORK, draftOf, openInterview } from '../testing/testLoading';
+import { askConsent, DECEASED } from '../testing/testWork';
+import {
+  beginRevision,
+  createRevisionDraftStore,
+  discardRevision,
+  fetchSubmittedRevisions,
+  listLocalRevisions,
+  queueRevision,
+  renewRevision,
+  reopenRevision,
+} from './drafts/revisions';
+import { refreshReferenceData } from './reference/referenceData';
+import { syncInterviewer } from './sync';
+
+const STEPS = 12;
+/** How often the interviewer comes back to finish what is left. */
+const MOST_ROUNDS = 4;
+const PLACE = PRACTICE.projects.flat;
+const COMPLETE = { valid: true, issues: [] };
+
+interface Mode {
+  phones?: number;
+  /** How often a phone has no connection. */
+  offline?: number;
+  /** The respondent refuses now and then, and agrees again. */
+  refuses?: boolean;
+  /** A supervisor cancels the death now and then, and opens it again. */
+  cancels?: boolean;
+  /** Connections break, the server fails, and the app is killed. */
+  breaks?: boolean;
+  /** The interview begins without a registered death. */
+  unregistered?: boolean;
+}
+const MODES: [name: string, mode: Mode][] = [
+  ['a phone and the browser', {}],
+  ['a phone that is often offline', { offline: 0.4 }],
+  ['two phones', { phones: 2, offline: 0.4 }],
+  ['a respondent who refuses', { refuses: true, offline: 0.2 }],
+  ['a death that is cancelled', { cancels: true, offline: 0.2 }],
+  ['a connection that breaks', { breaks: true, offline: 0.2 }],
+  ['no registered death', { breaks: true, offline: 0.2, unregistered: true }],
+];
+
+/** The family's story tells its own history: the number of every change, in which numbers rise with time. */
+const STORY = 'Id10476';
+const changesIn = (answers: Answers | undefined): number[] =>
+  String(answers?.[STORY] ?? '')
+    .split(' ')
+    .filter(Boolean)
+    .map(Number);
+const last = (changes: readonly number[]) => changes.at(-1) ?? 0;
+
+withFakeTime();
+
+describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, breaks, unregistered }) => {
+  test.each(faultSeeds)('seed %i: the last word counts', async (seed) => {
+    const rig = await startFaultRig(seed, { phones, refuses: false });
+    const { random, server, userId } = rig;
+    const everyPhone = Array.from({ length: phones }, (__, index) => index);
+    const clientDeathId = random.uuid();
+    const account = { user_id: userId, name: PRACTICE.interviewer.name };
+    const diary: string[] = [];
+    const note = (...words: unknown[]) =>
+      void diary.push(words.map((word) => (typeof word === 'string' ? word : JSON.stringify(word))).join(' '));
+
+    let changes = 0;
+    /** Changes up to this one may be gone: the interviewer was told, or chose so. */
+    let excused = 0;
+    /** Changes up to this one must be gone: the respondent has taken them back. */
+    let refused = 0;
+    const tell = (what: unknown) => {
+      note('  told:', what);
+      excused = changes;
+      refused = 0;
+    };
+    const takeBack = () => {
+      note('  the respondent refuses');
+      refused = changes;
+      excused = changes;
+    };
+    function change(answers: Answers): Answers {
+      vi.advanceTimersByTime(60_000);
+      changes += 1;
+      return { ...answers, Id10013: 'yes', [STORY]: [...changesIn(answers), changes].join(' ') };
+    }
+
+    const death = () => [...server.state.deaths.values()][0];
+    /** The interviews that the server has: the open one, and those that count. */
+    function onServer(): number[][] {
+      const { drafts, interviews } = server.state;
+      return [
+        ...[...drafts.values()].filter(({ status }) => status === 'draft'),
+        ...[...interviews.values()].filter((sent) => sent.workflow_state !== 'history' && sent.outcome !== 'refused'),
+      ].map((held) => changesIn(JSON.parse(held.answers_json)));
+    }
+
+    /** Cancels the death, or opens it again. */
+    function supervise(): void {
+      const found = death();
+      if (!found || ['submitted', 'completed'].includes(found.state)) return;
+      const reopened = onServer().length > 0 ? 'in_progress' : 'registered';
+      const state = found.state === 'cancelled' ? reopened : 'cancelled';
+      Object.assign(found, { state, updated_at: new Date().toISOString() });
+      note('supervisor:', state);
+    }
+
+    const browser = await workInBrowser(server, PRACTICE.interviewer, async () => {
+      return (await askConsent(userId, rig.db(), 'granted')).envelope;
+    });
+    async function interviewInBrowser(): Promise<void> {
+      const interview = await browser.open(death()?.death_id);
+      if (!interview) return;
+      if (refuses && interview.refuse && random() < 0.2) {
+        takeBack();
+        return interview.refuse();
+      }
+      const answers = change(interview.answers);
+      await interview.save(answers);
+      note('browser saves', answers[STORY]);
+      if (!interview.submit || random() > 0.3) return;
+      await interview.submit();
+      note('browser submits');
+    }
+
+    async function decide(
+      db: StoreHandle,
+      draftId: string,
+      interview: LoadedInterview,
+      decision: ConsentDecision,
+      resumes = false,
+    ) {
+      const { envelope } = await askConsent(userId, db, decision, draftId);
+      const config = await getConsentConfig(db, PLACE.projectId);
+      if (!config) throw new Error('no notice');
+      return (await recordDecision(userId, interview, draftId, envelope, config, resumes)).interview;
+    }
+
+    /** The respondent agrees, also after a refusal. */
+    async function agree(db: StoreHandle, draftId: string, loaded: LoadedInterview): Promise<LoadedInterview> {
+      const found = await checkConsent(userId, loaded, draftId);
+      const { interview, state, heldRefusal } = found;
+      if (found.refusalFetched) tell('refused elsewhere');
+      if (found.answers?.Id10013 === 'no') return reopenAfterWhoNo(interview, draftId, []);
+      const wasRefused = heldRefusal || (state.kind === 'ready' && state.decision === 'refused');
+      return wasRefused || state.kind === 'ask' ? decide(db, draftId, interview, 'granted', wasRefused) : interview;
+    }
+
+    async function fillIn(phone: number, draftId: string, loaded: LoadedInterview): Promise<void> {
+      const db = rig.db(phone);
+      const interview = await agree(db, draftId, loaded);
+      const store = createInterviewStore(interview, draftId, AT_WORK);
+      const stored = await store.load(draftId);
+      let answers = stored?.data ?? startAnswers(interview, { decision: 'granted' });
+      if (refuses && stored && random() < 0.2) {
+        takeBack();
+        await decide(db, draftId, interview, 'refused');
+        return completeRefusal(db, draftId);
+      }
+      for (let more = random.below(3); more > 0; more -= 1) {
+        answers = change(answers);
+        const updatedAt = new Date().toISOString();
+        await store.save({ ...draftOf(interview, draftId, answers), ...stored, data: answers, updatedAt });
+        note('  saves', answers[STORY]);
+        if (random() < 0.3) await synchronise(phone);
+      }
+      if (random() > 0.3 || !(await store.load(draftId))) return;
+      await markCompleted(db, draftId, COMPLETE);
+      note('  completes');
+    }
+
+    /** As it is, also one that was refused. */
+    async function complete(phone: number, draftId: string, loaded: LoadedInterview): Promise<void> {
+      if ((await checkConsent(userId, loaded, draftId)).refusalFetched) tell('refused elsewhere');
+      await completeRefusal(rig.db(phone), draftId);
+    }
+
+    async function openForm(phone: number, params: InterviewParams, work = fillIn): Promise<void> {
+      const db = rig.db(phone);
+      const { draftId = random.uuid() } = params;
+      const { told, elsewhere, blocked, interview } = await openInterview(db, account, draftId, params);
+      expect(blocked).toBeUndefined();
+      const { changedElsewhere, closedOnServer, caseGone } = interview ?? {};
+      if (told || changedElsewhere || closedOnServer || caseGone) tell(told ?? { changedElsewhere, closedOnServer });
+      if (elsewhere) return openForm(phone, { draftId, ...(elsewhere as InterviewParams) }, work);
+      if (!interview) return;
+      const answers = await readStoredAnswers(db, draftId);
+      note(`phone ${phone} opens`, changesIn(answers), rig.offline ? 'offline' : '');
+      const isRefused = answers !== undefined && !holdsMoreThanRefusal(answers);
+      if (!rig.offline && !breaks && !closedOnServer && !isRefused) {
+        const newest = Math.max(refused, ...onServer().map(last));
+        expect(Math.max(refused, last(changesIn(answers)))).toBeGreaterThanOrEqual(newest);
+      }
+      const close = holdDraftOpen(draftId);
+      await work(phone, draftId, interview).finally(close);
+    }
+
+    async function openCase(phone: number, route: { deathId?: string; clientDeathId?: string }): Promise<void> {
+      const db = rig.db(phone);
+      const found = await loadCase(userId, db, route);
+      if (found.isConflict) tell('conflict');
+      if (found.sentAs) return openCase(phone, { deathId: found.sentAs.death_id });
+      if (random() < 0.2) await (random() < 0.5 ? interviewInBrowser() : synchronise(phone));
+      const draft = await draftForCase(db, route);
+      if (!canStart({ ...found, draft }) || draft?.completed) return;
+      await openForm(phone, { ...route, projectId: PLACE.projectId, siteId: PLACE.siteId, draftId: draft?.id });
+    }
+
+    async function revise(phone: number, { draft_id: id }: SubmittedDraftSummary): Promise<void> {
+      const db = rig.db(phone);
+      const { state, refusal_code, original_outcome } = await beginRevision(userId, db, id);
+      if (original_outcome === 'refused') return discardRevision(db, id);
+      if (refusal_code === REVISION_OVERTAKEN) {
+        tell(refusal_code);
+        await renewRevision(userId, db, id);
+      } else if (state === 'attention') await reopenRevision(db, id);
+      const store = createRevisionDraftStore(db, id, PLACE.projectId);
+      const draft = await store.load(id);
+      if (!draft) throw new Error('no revision');
+      const data = change(draft.data);
+      await store.save({ ...draft, data, updatedAt: new Date().toISOString() });
+      await queueRevision(db, id, 'more_information', COMPLETE);
+      note(`phone ${phone} revises`, data[STORY]);
+    }
+
+    const submitted: SubmittedDraftSummary[][] = [];
+    async function interviewsOn(phone: number): Promise<InterviewItem[]> {
+      const db = rig.db(phone);
+      const [drafts, registrations, cases, revisions, refusals] = await Promise.all([
+        listDraftsNamed(db),
+        listRegistrations(db),
+        listCases(db),
+        listLocalRevisions(db),
+        sendRefusals(db),
+      ]);
+      if (!rig.offline) submitted[phone] = await fetchSubmittedRevisions(userId);
+      const sources = { registrations, cases, revisions, refusals, submitted: submitted[phone] ?? [], onlineCases: [] };
+      return buildInterviewItems({ ...sources, drafts: drafts.filter((draft) => !isSentCopy(draft)) });
+    }
+
+    /** The server didn't take it: the interviewer reads why, and sends it all the same or gives it up. */
+    async function settle(phone: number, { lines, action, retryDemo: held, deletable }: InterviewItem): Promise<void> {
+      const db = rig.db(phone);
+      const texts = lines.map(({ text }) => text);
+      if (texts.length === 0) return;
+      tell(texts);
+      if (held && random() < 0.5) await retryHeldDraft(db, held.id);
+      else if (deletable) expect(await deleteUnsentDraft(db, deletable.id)).toBe(true);
+      else if (action?.type === 'registration') await discardRegistration(db, action.clientDeathId, true);
+      else if (action?.type === 'revise') await discardRevision(db, action.source.draft_id);
+    }
+
+    async function press(phone: number, action: InterviewAction): Promise<void> {
+      note(`phone ${phone}`, action.label);
+      const { projectId } = PLACE;
+      if (action.type === 'case') return openCase(phone, { deathId: action.deathId });
+      if (action.type === 'registration') return openCase(phone, { clientDeathId: action.clientDeathId });
+      if (action.type === 'revise') return rig.offline ? undefined : revise(phone, action.source);
+      const { id: draftId } = action.draft;
+      if (action.type === 'reopen' && (await reopenCompletedDraft(rig.db(phone), userId, draftId)) !== 'reopened')
+        return;
+      return openForm(phone, { draftId, projectId });
+    }
+
+    async function workOnPhone(phone: number): Promise<void> {
+      const items = await interviewsOn(phone);
+      const held = items.find(({ retryDemo }) => retryDemo);
+      if (held && random() < 0.3) return settle(phone, held);
+      const actions = items.flatMap(({ action }) => action ?? []);
+      if (actions.length > 0) return press(phone, random.pick(actions));
+      if (unregistered && changes === 0) await openForm(phone, PLACE);
+    }
+
+    async function correctRegistration(phone: number): Promise<void> {
+      const db = rig.db(phone);
+      const queued = await getRegistration(db, clientDeathId);
+      if (!queued) return;
+      const fields = { ...queued.fields, remarks: `Correction ${changes}` };
+      await queueRegistration(db, { ...PLACE, clientDeathId, fields });
+      const draft = await draftForCase(db, { clientDeathId });
+      note(`phone ${phone} corrects the registration`);
+      if (!draft?.completed && random() < 0.6) await openForm(phone, { ...PLACE, clientDeathId, draftId: draft?.id });
+    }
+
+    async function synchronise(phone: number): Promise<void> {
+      if (rig.offline) return;
+      const result = await syncInterviewer(userId, rig.db(phone));
+      const { supersededUniqueIds, serverKeptUploads, revisionAttentionIds } = result;
+      const news = [supersededUniqueIds, serverKeptUploads, revisionAttentionIds].filter((list) => list?.length);
+      if (news.length > 0) tell(news);
+      note(`phone ${phone} synchronises`, onServer());
+    }
+
+    /** Completes what is open, and settles what the server didn't take. */
+    async function finish(phone: number): Promise<void> {
+      await synchronise(phone);
+      for (const item of await interviewsOn(phone)) {
+        const { action } = item;
+        const isOpen = action?.type === 'resume' && !isClosedOnServer(action.draft);
+        if (isOpen) await openForm(phone, { draftId: action.draft.id, projectId: PLACE.projectId }, complete);
+        else if (item.kind === 'drafts' || item.kind === 'revisions') await settle(phone, item);
+      }
+      await synchronise(phone);
+    }
+
+    try {
+      for (const phone of everyPhone) await refreshReferenceData(userId, rig.db(phone));
+      if (!unregistered) await queueRegistration(rig.db(), { ...PLACE, clientDeathId, fields: DECEASED });
+      for (let step = 0; step < STEPS; step += 1) {
+        vi.advanceTimersByTime(60_000);
+        const phone = random.pick(everyPhone);
+        rig.offline = random() < offline;
+        if (cancels && random() < 0.25) supervise();
+        const work = random.pick([workOnPhone, workOnPhone, correctRegistration, synchronise, interviewInBrowser]);
+        const isOffline = rig.offline;
+        // Without a connection, what was begun elsewhere can't be opened.
+        if (breaks) await rig.underFaults(() => work(phone));
+        else {
+          await work(phone).catch((error) => {
+            const isUnreachable = error instanceof TypeError || error instanceof StaleRefusalError;
+            if (!isOffline || !isUnreachable) throw error;
+          });
+        }
+      }
+      rig.offline = false;
+      if (death()?.state === 'cancelled') supervise();
+      const countLeft = () => Promise.all(everyPhone.map((phone) => countUnsentWork(rig.db(phone))));
+      let round = 0;
+      do {
+        for (const phone of everyPhone) await finish(phone);
+        round += 1;
+      } while (round < MOST_ROUNDS && (await countLeft()).some(Boolean));
+      note('in the end', onServer());
+      expect(server.state.deaths.size).toBe(unregistered ? 0 : 1);
+      const [story = [], ...others] = onServer();
+      expect(others).toEqual([]);
+      expect(story.filter((number) => number <= refused)).toEqual([]);
+      const kept = story.filter((number) => number > excused);
+      expect(kept).toEqual(Array.from({ length: changes - excused }, (__, index) => excused + index + 1));
+      expect(await countLeft()).toEqual(everyPhone.map(() => 0));
+    } catch (cause) {
+      throw new Error(`What happened:\n${diary.join('\n')}`, { cause });
+    } finally {
+      await rig.end();
+    }
+  });
+});

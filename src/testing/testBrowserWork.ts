@@ -1,0 +1,96 @@
+// What an interviewer does with the one interview of a server, as the requests of the browser front end, for tests in which
+// that interview is on a phone too.
+import type { PRACTICE } from '../../practice-server/accounts';
+import type { PracticeServer } from '../../practice-server/server';
+import { send } from '../../practice-server/testPhone';
+import type { ConsentEnvelope } from '../model/consent';
+import type { Answers } from '../model/draft';
+import type { SubmittedDraftSummary } from '../model/revision';
+import { sha256HexSync } from '../platform/crypto';
+import { canStartDeathInterview } from '../store/cases/deathActions';
+import { browserCookie } from './testBrowser';
+
+const COMPLETE = { valid: true, issues: [] };
+
+/** An interview as the page shows it: one in progress, or one that was submitted and can be corrected. */
+interface BrowserInterview {
+  answers: Answers;
+  save(answers: Answers): Promise<void>;
+  submit?(): Promise<void>;
+  /** The respondent takes everything back. */
+  refuse?(): Promise<void>;
+}
+
+/** `askConsent`: what the respondent says to the project's notice. */
+export async function workInBrowser(
+  server: PracticeServer,
+  person: typeof PRACTICE.interviewer,
+  askConsent: () => Promise<ConsentEnvelope>,
+) {
+  const cookie = await browserCookie(server, person);
+  const access = await send(server, 'GET', '/api/v1/me/access', undefined, { cookie });
+  const headers = { cookie, 'X-CSRFToken': access.headers.get('x-csrftoken') ?? '' };
+  async function ask(method: string, path: string, body?: unknown) {
+    const { status, body: reply } = await send(server, method, `/api/v1/intake${path}`, body, headers);
+    if (status >= 300) throw new Error(`${method} ${path}: ${status} ${reply.code}`);
+    return reply;
+  }
+  async function answersOf(draftId: string): Promise<Answers> {
+    const { interview_outcome: _, ...answers } = (await ask('GET', `/drafts/${draftId}`)).envelope.data;
+    return answers;
+  }
+
+  async function openSubmitted({ va_sid, draft_id }: SubmittedDraftSummary): Promise<BrowserInterview> {
+    const { envelope } = await ask('GET', `/drafts/${draft_id}`);
+    const { instrumentVersion, definitionSha256, definitionExtensions } = envelope;
+    return {
+      answers: await answersOf(draft_id),
+      async save(answers) {
+        const answers_json = JSON.stringify(answers);
+        const now = new Date().toISOString();
+        await ask('POST', `/submissions/${encodeURIComponent(va_sid)}/revisions`, {
+          reason_code: 'more_information',
+          answers_json,
+          answers_sha256: sha256HexSync(answers_json),
+          completion: COMPLETE,
+          draft: { instrumentVersion, definitionSha256, definitionExtensions, completedAt: now, deviceClockAt: now },
+        });
+      },
+    };
+  }
+
+  async function openDraft(draftId: string): Promise<BrowserInterview> {
+    const path = `/drafts/${draftId}`;
+    const { decision } = await ask('GET', `${path}/consent`);
+    if (decision !== 'granted') await ask('POST', `${path}/consent`, { consent: await askConsent() });
+    const save = async (answers: Answers, more = {}) => {
+      const { updated_at } = (await ask('GET', path)).draft;
+      await ask('PATCH', path, { sections: { all: answers }, if_updated_at: updated_at, ...more });
+    };
+    const submit = async () =>
+      void (await ask('POST', `${path}/submit`, { completion: { ...COMPLETE, data: await answersOf(draftId) } }));
+    return {
+      answers: await answersOf(draftId),
+      save: (answers) => save(answers, { resume_refused: true }),
+      submit,
+      async refuse() {
+        await save({ Id10013: 'no' }, { overwrite: true });
+        await submit();
+      },
+    };
+  }
+
+  return {
+    /** The interview of the death, or one that was submitted without any; undefined where the page offers none. */
+    async open(deathId: string | undefined): Promise<BrowserInterview | undefined> {
+      const [sent] = (await ask('GET', '/drafts?status=submitted')).drafts;
+      if (!deathId) return sent && openSubmitted(sent);
+      const { state, my_draft_id: begun, project_id, site_id } = (await ask('GET', `/cases/${deathId}`)).case;
+      if (state === 'submitted') return openSubmitted(sent);
+      if (!canStartDeathInterview(state)) return undefined;
+      const start = async () =>
+        (await ask('POST', '/drafts', { project_id, site_id, death_id: deathId })).draft.draft_id;
+      return openDraft(begun ?? (await start()));
+    },
+  };
+}
