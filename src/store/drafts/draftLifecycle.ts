@@ -268,17 +268,22 @@ export async function deleteDraftSnapshot(
 
 /**
  * After the interview was finished in the browser or on another phone. It stays when this phone has anything that the
- * finished one may lack: unsent changes, an unsent file or a coding.
+ * finished one may lack: unsent changes, an unsent file or a coding. `hasArrived`: the finished one has all its answers.
  */
-export async function deleteFinishedElsewhere(db: StoreHandle, draftId: string, envelope: string): Promise<boolean> {
+export async function deleteFinishedElsewhere(
+  db: StoreHandle,
+  draftId: string,
+  envelope: string,
+  hasArrived = false,
+): Promise<boolean> {
   let deleted = false;
   await runInTransaction(db, async (tx) => {
     if (isDraftOpen(draftId)) return;
     const { changes } = await tx.runAsync(
-      `DELETE FROM drafts WHERE id = ? AND envelope = ? AND completed = 0 AND draft_sync_dirty = 0
+      `DELETE FROM drafts WHERE id = ? AND envelope = ? AND completed = 0 AND (draft_sync_dirty = 0 OR ?)
         AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NULL)
         AND NOT EXISTS (SELECT 1 FROM offline_coding WHERE client_draft_id = drafts.id)`,
-      [draftId, envelope],
+      [draftId, envelope, Number(hasArrived)],
     );
     deleted = changes > 0;
     if (deleted) await deleteDraftCompanions(tx, draftId);

@@ -221,6 +221,18 @@ const photo = {
 test.each([
   ['was finished elsewhere leaves the phone', 'submitted', () => {}, null],
   [
+    'was finished elsewhere leaves the phone although the last push had no reply',
+    'submitted',
+    (draftId: string) => answer(draftId, {}),
+    null,
+  ],
+  [
+    'was finished elsewhere without an answer that only the phone has stays',
+    'submitted',
+    (draftId: string) => answer(draftId, { Id10017: 'Radha' }),
+    { draft_sync_blocked: 1 },
+  ],
+  [
     'was finished without a photo that only the phone has stays',
     'submitted',
     (draftId: string) => saveAttachment(phone.db, { ...photo, id: 'p1', draftId, projectId: 'RIVER' }),
@@ -237,7 +249,7 @@ test.each([
   const release = holdDraftOpen(id);
   detail.state = 'submitted';
   expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
-  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_dirty: 0 });
+  expect(await getDraftRow(phone.db, id)).not.toBeNull();
   release();
   expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: row });
 });

@@ -1,9 +1,15 @@
 // Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
 // share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
-import { isOffsetTimestamp, type JsonObject } from '../../lib/guards';
+import { isOffsetTimestamp, isRecord, type JsonObject } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
-import { type DraftEnvelope, type DraftRow, PinnedDefinitionError, readDefinitionPin } from '../../model/draft';
+import {
+  type Answers,
+  type DraftEnvelope,
+  type DraftRow,
+  PinnedDefinitionError,
+  readDefinitionPin,
+} from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
@@ -19,6 +25,8 @@ import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import type { DraftDefaults } from '../reference/interviewTargets';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
+import { hasMore, isConsentNew } from './ownAnswers';
+import { answersIn } from './revisions';
 import { envelopeExtras, type FetchedServerDraft, fetchServerDraft, normalizedEnvelope } from './serverDrafts';
 import {
   agreed,
@@ -69,6 +77,15 @@ function parseLocalEnvelope({ id, envelope }: SyncItem): DraftEnvelope {
   return { ...draft, ...(isOffsetTimestamp(startedAt) && { startedAt }), ...envelopeExtras(others) };
 }
 
+const finishedAnswers = (reply: unknown): Answers | undefined =>
+  isRecord(reply) && isRecord(reply.draft) && reply.draft.status === 'submitted' ? answersIn(reply) : undefined;
+
+/** Unsent changes may be no more than a lost reply, or a page that was turned. Who reopened it wants to go on with it. */
+async function hasNews(db: StoreHandle, { id, envelope }: SyncItem, finished: Answers): Promise<boolean> {
+  const { data, reopenedAtV1 } = JSON.parse(envelope) as DraftEnvelope;
+  return reopenedAtV1 !== undefined || (await isConsentNew(db, id)) || hasMore(data, finished);
+}
+
 /** The server's copy of a phone's draft; undefined when the interview was finished elsewhere, so that there is none. */
 async function fetchCopyOf(
   accountId: string,
@@ -81,8 +98,10 @@ async function fetchCopyOf(
     return fetched;
   } catch (error) {
     if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
-    const isFinished = error.cause === 'submitted';
-    const isGone = isFinished && (await deleteFinishedElsewhere(db, item.id, item.envelope));
+    const finished = finishedAnswers(error.cause);
+    const isFinished = finished !== undefined;
+    const isGone =
+      isFinished && (await deleteFinishedElsewhere(db, item.id, item.envelope, !(await hasNews(db, item, finished))));
     // Under an open form it stays as it is: without any change it goes with the next sync.
     if (!isGone && !(isFinished && isDraftOpen(item.id))) await blockSync(db, item);
     return undefined;

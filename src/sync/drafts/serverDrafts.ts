@@ -154,7 +154,7 @@ export async function fetchServerDraft(
   const { body } = await authedRequest(accountId, path, { projectId });
   checked(isRecord(body));
   const draft = serverSummary(body.draft, serverDraftId);
-  if (draft.status !== 'draft') throw new Error('server_draft_not_editable', { cause: draft.status });
+  if (draft.status !== 'draft') throw new Error('server_draft_not_editable', { cause: body });
   const envelope = serverEnvelope(body.envelope, serverDraftId);
   const prefill = body.prefill ?? {};
   checked(isRecord(prefill));

@@ -1,23 +1,21 @@
 // What the server has of an interview that is about to be sent. An older copy would take the place of what was finished,
 // corrected or changed elsewhere since, so that is left to the interviewer.
 import { authedRequest } from '../../accounts/authedRequest';
-import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
 import { parseTime } from '../../lib/dates';
 import { isRecord, isSha256, isText } from '../../lib/guards';
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
-import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
+import { isKnownVersion } from '../../model/revisionVersions';
 import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
-import { getMeta } from '../../store/db/meta';
-import { META } from '../../store/db/metaKeys';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
+import { hasMore, isConsentNew, withoutOutcome } from '../drafts/ownAnswers';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
 import { fetchServerDraft } from '../drafts/serverDrafts';
 import { serverDraftId } from './attachmentUpload';
@@ -39,7 +37,6 @@ interface FinishedVersion {
   changedAt: number;
 }
 
-const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
 const timeOf = (value: unknown) => (isText(value) ? parseTime(value) : Number.NaN);
 
 function finishedVersion(detail: unknown): FinishedVersion[] {
@@ -84,18 +81,6 @@ async function fetchCase(accountId: string, { death_id, project_id }: Pick<Compl
   const detail = reply?.body?.case;
   if (!isRecord(detail)) throw new ApiError(409, ErrorCode.CASE_CLOSED);
   return detail;
-}
-
-/** Whether the first has an answer that the second lacks. What the form works out by itself is none. */
-async function hasMore(first: Answers, second: Answers): Promise<boolean> {
-  const changes = Object.entries(changesBetween(withoutOutcome(second), withoutOutcome(first)));
-  const names = changes.filter(([, answer]) => answer !== undefined).map(([name]) => name);
-  if (names.length === 0) return false;
-  const { questions } = await builtInQuestionnaire([]);
-  const own = new Set(
-    questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name),
-  );
-  return names.some((name) => !own.has(name));
 }
 
 /**
@@ -147,9 +132,7 @@ async function addsNothing(
 ): Promise<boolean> {
   const { db } = run;
   const isCoded = (await getOfflineCoding(db, id)) || (await hasBegunCoding(run, id));
-  // A refusal, or consent that was given anew after one, is news whatever the answers are.
-  const isDecision = !holdsMoreThanRefusal(sentData) || (await getMeta(db, META.resumeAfterConsent + id)) === true;
-  if (isCoded || isDecision) return false;
+  if (isCoded || !holdsMoreThanRefusal(sentData) || (await isConsentNew(db, id))) return false;
   const { files } = await sendableAttachments(db, id, sentData);
   if (files.some(({ uploaded_at }) => uploaded_at === null)) return false;
   for (const { answers, completedAt } of versions) {

@@ -1,0 +1,26 @@
+// Whether one copy of an interview has anything that another one lacks.
+import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
+import type { Answers } from '../../model/draft';
+import { changesBetween } from '../../model/revisionVersions';
+import type { StoreHandle } from '../../model/storeHandle';
+import { getMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
+
+/** The server adds the outcome. */
+export const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
+
+/** Whether the first has an answer that the second lacks. What the form works out by itself is none. */
+export async function hasMore(first: Answers, second: Answers): Promise<boolean> {
+  const changes = Object.entries(changesBetween(withoutOutcome(second), withoutOutcome(first)));
+  const names = changes.filter(([, answer]) => answer !== undefined).map(([name]) => name);
+  if (names.length === 0) return false;
+  const { questions } = await builtInQuestionnaire([]);
+  const own = new Set(
+    questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name),
+  );
+  return names.some((name) => !own.has(name));
+}
+
+/** Consent that was given after a refusal is news whatever the answers are. */
+export const isConsentNew = async (db: StoreHandle, draftId: string): Promise<boolean> =>
+  (await getMeta(db, META.resumeAfterConsent + draftId)) === true;
