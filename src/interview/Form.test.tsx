@@ -273,7 +273,8 @@ test('the questionnaire changes its language and keeps the answers', async () =>
   await press('More actions');
   await press('Questionnaire language');
   await userEvent.click(await screen.findByRole('menuitem', { name: 'हिन्दी' }));
-  await screen.findByText('कुछ सवाल अंग्रेज़ी में दिख रहे हैं।');
+  await screen.findByText(/^भाग 1, कुल/);
+  expect(screen.queryByText('कुछ सवाल अंग्रेज़ी में दिख रहे हैं।')).toBeNull();
   await waitFor(() => expect(screen.getByDisplayValue('Sunita Misal')).toBeDefined());
   await userEvent.click(screen.getByTestId('header-back'));
   await atHome();
