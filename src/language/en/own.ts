@@ -28,7 +28,7 @@ export const ownTexts = {
   queuedRefusalAction: 'Yes, record the refusal',
   formRefusalMessage: 'What you have entered in this form will be removed. This cannot be undone.',
   draftClosedOnServer: 'The server no longer asks for this interview: it is already finished, the death was cancelled or counted twice, or you may no longer interview there. Ask your supervisor before you visit the family. If you do not need this copy, delete it.',
-  draftOvertaken: 'Held: this interview was finished or changed elsewhere, with other answers. Send this copy only if its answers are the right ones. If you do not need it, delete it.',
+  draftOvertaken: 'Held: elsewhere this interview was finished or changed with other answers, or refused. Send this copy only if it is the right one. If you do not need it, delete it.',
   sendThisCopy: 'Send this copy',
   sendThisCopyTitle: 'Send this copy?',
   sendThisCopyMessage: 'It can take the place of the other one. What was answered or corrected only there is then lost.',
