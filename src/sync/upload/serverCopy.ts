@@ -32,6 +32,7 @@ const HALF_DONE: readonly unknown[] = ['paused', 'refused'];
 /** A finished interview as the server has it, without the outcome that it adds to the answers. */
 interface FinishedVersion {
   answers: Answers;
+  isPartial: boolean;
   sha256: string;
   completedAt: number;
   changedAt: number;
@@ -41,11 +42,12 @@ const timeOf = (value: unknown) => (isText(value) ? parseTime(value) : Number.Na
 
 function finishedVersion(detail: unknown): FinishedVersion[] {
   if (!isRecord(detail) || !isRecord(detail.draft) || detail.draft.status !== 'submitted') return [];
-  const answers = withoutOutcome(answersIn(detail));
+  const { interview_outcome: outcome, ...answers } = answersIn(detail);
   const { answers_sha256: hash, envelope, draft } = detail;
   return [
     {
       answers,
+      isPartial: outcome !== 'completed',
       sha256: isSha256(hash) ? hash.toLowerCase() : sha256HexSync(JSON.stringify(answers)),
       completedAt: timeOf(isRecord(envelope) && envelope.completedAt),
       changedAt: timeOf(draft.updated_at),
@@ -126,7 +128,7 @@ async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTa
 /** Whether the server has had all of the interview: it arrived before it was corrected, or its answers are all in there. */
 async function addsNothing(
   run: UploadRun,
-  { id, draft }: CompletedDraft,
+  { id, draft, completion }: CompletedDraft,
   { sentData }: SentAnswers,
   versions: readonly FinishedVersion[],
 ): Promise<boolean> {
@@ -135,8 +137,10 @@ async function addsNothing(
   if (isCoded || !holdsMoreThanRefusal(sentData) || (await isConsentNew(db, id))) return false;
   const { files } = await sendableAttachments(db, id, sentData);
   if (files.some(({ uploaded_at }) => uploaded_at === null)) return false;
-  for (const { answers, completedAt } of versions) {
-    if (completedAt === timeOf(draft.completedAt) || !(await hasMore(sentData, answers))) return true;
+  for (const { answers, isPartial, completedAt } of versions) {
+    if (completedAt === timeOf(draft.completedAt)) return true;
+    const finishesIt = isPartial && completion?.valid === true;
+    if (!finishesIt && !(await hasMore(sentData, answers))) return true;
   }
   return false;
 }
