@@ -40,12 +40,13 @@ export async function takeTestCase(projectId: string) {
         if (sendsAgain) return pass();
         throw new NetworkError();
       }),
-    /** Holds the next such request back; the result lets it through and waits for its reply. */
-    holdNext(part: string): () => Promise<void> {
+    /** Holds the next such request back, or only its reply; the result lets it through and waits for the reply. */
+    holdNext(part: string, held: 'request' | 'reply' = 'request'): () => Promise<void> {
       const gate = Promise.withResolvers<void>();
       let reply: Promise<unknown> | undefined;
       interferences.set(part, (pass) => {
-        reply = gate.promise.then(pass);
+        const passed = held === 'request' ? gate.promise.then(pass) : pass();
+        reply = Promise.all([passed, gate.promise]).then(([answer]) => answer);
         return reply;
       });
       return async () => {

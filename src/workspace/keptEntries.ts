@@ -92,6 +92,13 @@ export function sentFrom(entries: CaseEntries | undefined, step: string): Sent |
   return sent?.step === step ? sent : undefined;
 }
 
+/** The server may refuse the case before its answer to the last save has come: the callback runs once that is known. */
+export function afterReply(entries: CaseEntries | undefined, then: () => void): void {
+  const sent = entries?.get(SENT) as Sent | undefined;
+  if (sent) void sent.reply.then(then, then);
+  else then();
+}
+
 export const forgetSent = (entries: CaseEntries | undefined): void => void entries?.delete(SENT);
 
 const OUTCOME = 'outcome';

@@ -260,6 +260,20 @@ test.each([['before the user is back'], ['after the user is back']])(
   },
 );
 
+test('so is one whose reply comes after the server has refused the next category', async () => {
+  coding = await takeTestCase('COAST');
+  const onExit = show();
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  const answer = coding.holdNext('/finalize/', 'reply');
+  press('Save final assessment');
+  await waitFor(() => expect(coding.work()?.coder.final).toBeTruthy());
+  press('Previous');
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+  await act(answer);
+  screen.getByText('Cause of death saved.');
+});
+
 test('the same is told when a note went with it', async () => {
   coding = await takeTestCase('COAST');
   show();

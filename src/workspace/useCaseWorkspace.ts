@@ -19,7 +19,7 @@ import {
   forgetEntries,
 } from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
-import { outcomeOf, reopenEntries } from './keptEntries';
+import { afterReply, outcomeOf, reopenEntries } from './keptEntries';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
 import { useOutcomeToast } from './useOutcomeToast';
@@ -128,14 +128,17 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   }
 
   const loseCase = useStableCallback((): void => {
-    // A save that ended while the user looked elsewhere is no loss.
-    const outcome = outcomeOf(entries ?? entriesLeftOf({ ...owner, vaSid }));
     if (lost) return;
+    const left = entries ?? entriesLeftOf({ ...owner, vaSid });
     endWork();
     setLost(true);
     // The screen is gone before anyone can read it there.
-    if (outcome) announce(outcome);
-    else toast.show({ kind: 'error', text: lossMessage });
+    afterReply(left, () => {
+      // A save that ended while the user looked elsewhere is no loss.
+      const outcome = outcomeOf(left);
+      if (outcome) announce(outcome);
+      else toast.show({ kind: 'error', text: lossMessage });
+    });
     onExit();
   });
 
