@@ -287,14 +287,19 @@ test('what the phone has sent by itself is told of until the interviewer has see
   first.leave();
   await recordHistoryNotice(db, { uniqueId: 'RIVER-0004', locked: true, superseded: true });
   await recordHistoryNotice(db, { uniqueId: 'RIVER-0005', locked: true, superseded: false });
+  await recordHistoryNotice(db, { uniqueId: 'RIVER-0006', locked: false, superseded: false, replaced: true });
 
   const { actions, state, worklist } = openScreen();
   const leave = worklist.focus();
   await settled(() => state().superseded.length > 0);
-  expect(state()).toMatchObject({ superseded: ['RIVER-0004'], serverKept: [{ uniqueId: 'RIVER-0005', locked: true }] });
+  expect(state()).toMatchObject({
+    superseded: ['RIVER-0004'],
+    serverKept: [{ uniqueId: 'RIVER-0005', locked: true }],
+    draftConflict: true,
+  });
   await actions.dismissHistory();
   await worklist.reloadLocalLists(db);
-  expect(state()).toMatchObject({ superseded: [], serverKept: [] });
+  expect(state()).toMatchObject({ superseded: [], serverKept: [], draftConflict: false });
   leave();
 });
 

@@ -253,7 +253,7 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
     const { db } = state();
     if (!db) return;
     await dismissHistoryNotices(db);
-    change({ superseded: [], serverKept: [] });
+    change({ superseded: [], serverKept: [], draftConflict: false });
   }
 
   return {

@@ -91,7 +91,7 @@ export function WorklistFooter(props: WorklistFooterProps) {
           const texts = [t('submissionHistoryNotice'), locked && t('submissionLockedNotice'), stored(uniqueId)];
           return <Notice key={uniqueId} text={texts.filter(Boolean).join(' ')} />;
         })}
-      {superseded.length + serverKept.length > 0 && (
+      {(superseded.length + serverKept.length > 0 || state.draftConflict) && (
         <Button size="sm" kind="secondary" label={t('dismiss')} onPress={onDismissHistory} />
       )}
       {state.pausedProjects.map((project) => (

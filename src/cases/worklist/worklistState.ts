@@ -130,15 +130,16 @@ export function withServerKept(known: readonly ServerKeptUpload[], upload: Serve
 
 /** Adds what the phone has sent by itself since the interviewer was last told. */
 export const withHistory = (
-  { superseded, serverKept }: SendNotices,
+  { superseded, serverKept, draftConflict }: Pick<WorklistState, 'superseded' | 'serverKept' | 'draftConflict'>,
   history: readonly HistoryNotice[],
-): Pick<SendNotices, 'superseded' | 'serverKept'> => ({
+): Pick<WorklistState, 'superseded' | 'serverKept' | 'draftConflict'> => ({
+  draftConflict: draftConflict || history.some(({ replaced }) => replaced),
   superseded: withoutDoubles(
     superseded,
     history.flatMap((notice) => (notice.superseded ? [notice.uniqueId] : [])),
   ),
   serverKept: history
-    .filter((notice) => !notice.superseded)
+    .filter((notice) => !notice.superseded && !notice.replaced)
     .map(({ uniqueId, locked }) => ({ uniqueId, locked }))
     .reduce(withServerKept, serverKept),
 });

@@ -14,6 +14,7 @@ import { getServerAttachments, saveAttachment } from '../../store/media/attachme
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
 import { queueDeath } from '../../testing/testWork';
+import { historyNotices } from '../upload/historyNotices';
 import { uploadQueuedWork } from '../upload/uploadQueue';
 import { reconcileCaseDraft, recoverRefusalDraft, syncDraftSnapshot } from './draftSync';
 import { readSyncItem } from './syncItem';
@@ -122,8 +123,12 @@ test('of two phones that went on apart the later answers stay, and both are told
 
 /** What the same interviewer does in the browser. */
 function changeInBrowser(change: object): void {
-  const at = nextMinute();
-  Object.assign(onServer()[0] ?? {}, { saved_by: 'browser', saved_at: at, updated_at: at, ...change });
+  const saved = {
+    saved_by: 'browser',
+    saved_at: nextMinute(),
+    updated_at: new Date(Date.now() + minute).toISOString(),
+  };
+  Object.assign(onServer()[0] ?? {}, { ...saved, ...change });
 }
 
 test.each([
@@ -142,6 +147,19 @@ test.each([
   await sync(id);
   expect(JSON.parse(onServer()[0]?.answers_json ?? '')).toMatchObject({ Id10017: 'Later' });
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
+});
+
+test('whose answers were replaced hears of it also when the interview is submitted before it is opened again', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  await answer(id, { Id10017: 'Earlier' });
+  changeInBrowser({ answers_json: '{"Id10013":"yes","Id10017":"Later"}' });
+  await sync(id);
+  changeInBrowser({ status: 'submitted' });
+  await sync(id);
+  expect(await getDraftRow(phone.db, id)).toBeNull();
+  expect(await historyNotices(phone.db)).toMatchObject([{ uniqueId: detail.unique_id, replaced: true }]);
 });
 
 test('answers that the respondent took back in the browser don’t return to the server', async () => {

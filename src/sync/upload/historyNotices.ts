@@ -1,5 +1,5 @@
-// Interviews that the server keeps as history only. The phone mostly sends while nobody looks, so its store remembers
-// them until the interviewer has seen it.
+// Interviews of which the server counts another version than this phone's. The phone mostly synchronises while nobody
+// looks, so its store remembers them until the interviewer has seen it.
 import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
@@ -8,6 +8,8 @@ import type { ServerKeptUpload } from './uploadRun';
 export interface HistoryNotice extends ServerKeptUpload {
   /** Another interview of the case took its place. */
   superseded: boolean;
+  /** It was still in progress here: later answers from elsewhere took the place of this phone's, and were submitted. */
+  replaced?: true;
 }
 
 const NOTICES = 'history-notices';
