@@ -50,8 +50,8 @@ import {
   renewRevision,
   reopenRevision,
 } from './drafts/revisions';
-import { refreshReferenceData } from './reference/referenceData';
 import { syncInterviewer } from './sync';
+import { dismissHistoryNotices, historyNotices } from './upload/historyNotices';
 
 const STEPS = 12;
 /** How often the interviewer comes back to finish what is left. */
@@ -114,9 +114,10 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       excused = changes;
       refused = 0;
     };
-    const takeBack = () => {
+    /** What the interviewer sees of the interview must go; a phone may have more that was never sent. */
+    const takeBack = (answers: Answers) => {
       note('  the respondent refuses');
-      refused = changes;
+      refused = last(changesIn(answers));
       excused = changes;
     };
     function change(answers: Answers): Answers {
@@ -152,7 +153,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const interview = await browser.open(death()?.death_id);
       if (!interview) return;
       if (refuses && interview.refuse && random() < 0.2) {
-        takeBack();
+        takeBack(interview.answers);
         return interview.refuse();
       }
       const answers = change(interview.answers);
@@ -193,7 +194,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const stored = await store.load(draftId);
       let answers = stored?.data ?? startAnswers(interview, { decision: 'granted' });
       if (refuses && stored && random() < 0.2) {
-        takeBack();
+        takeBack(answers);
         await decide(db, draftId, interview, 'refused');
         return completeRefusal(db, draftId);
       }
@@ -324,10 +325,11 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
 
     async function synchronise(phone: number): Promise<void> {
       if (rig.offline) return;
-      const result = await syncInterviewer(userId, rig.db(phone));
-      const { supersededUniqueIds, serverKeptUploads, revisionAttentionIds } = result;
-      const news = [supersededUniqueIds, serverKeptUploads, revisionAttentionIds].filter((list) => list?.length);
-      if (news.length > 0) tell(news);
+      const db = rig.db(phone);
+      const { revisionAttentionIds = [] } = await syncInterviewer(userId, db);
+      const notices = [...(await historyNotices(db)), ...revisionAttentionIds];
+      await dismissHistoryNotices(db);
+      if (notices.length > 0) tell(notices);
       note(`phone ${phone} synchronises`, onServer());
     }
 
@@ -344,7 +346,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
     }
 
     try {
-      for (const phone of everyPhone) await refreshReferenceData(userId, rig.db(phone));
+      for (const phone of everyPhone) await syncInterviewer(userId, rig.db(phone));
       if (!unregistered) await queueRegistration(rig.db(), { ...PLACE, clientDeathId, fields: DECEASED });
       for (let step = 0; step < STEPS; step += 1) {
         vi.advanceTimersByTime(60_000);
@@ -378,6 +380,11 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const kept = story.filter((number) => number > excused);
       expect(kept).toEqual(Array.from({ length: changes - excused }, (__, index) => excused + index + 1));
       expect(await countLeft()).toEqual(everyPhone.map(() => 0));
+      const isFinished = ![...server.state.drafts.values()].some(({ status }) => status === 'draft');
+      for (const phone of story.length > 0 && isFinished ? everyPhone : []) {
+        await synchronise(phone);
+        expect((await interviewsOn(phone)).filter(({ kind }) => kind !== 'sent')).toEqual([]);
+      }
     } catch (cause) {
       throw new Error(`What happened:\n${diary.join('\n')}`, { cause });
     } finally {
