@@ -120,10 +120,18 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       refused = last(changesIn(answers));
       excused = changes;
     };
-    function change(answers: Answers): Answers {
+    /** Changes that the app was killed over: they may be there or not. */
+    const unsaved = new Set<number>();
+    async function change(answers: Answers, save: (answers: Answers) => Promise<void>): Promise<Answers> {
       vi.advanceTimersByTime(60_000);
       changes += 1;
-      return { ...answers, Id10013: 'yes', [STORY]: [...changesIn(answers), changes].join(' ') };
+      const number = changes;
+      unsaved.add(number);
+      const changed = { ...answers, Id10013: 'yes', [STORY]: [...changesIn(answers), number].join(' ') };
+      await save(changed);
+      unsaved.delete(number);
+      note('  saves', changed[STORY]);
+      return changed;
     }
 
     const death = () => [...server.state.deaths.values()][0];
@@ -156,12 +164,11 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         takeBack(interview.answers);
         return interview.refuse();
       }
-      const answers = change(interview.answers);
-      await interview.save(answers);
-      note('browser saves', answers[STORY]);
+      note('browser opens', changesIn(interview.answers));
+      await change(interview.answers, interview.save);
       if (!interview.submit || random() > 0.3) return;
       await interview.submit();
-      note('browser submits');
+      note('  submits');
     }
 
     async function decide(
@@ -199,10 +206,9 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         return completeRefusal(db, draftId);
       }
       for (let more = random.below(3); more > 0; more -= 1) {
-        answers = change(answers);
-        const updatedAt = new Date().toISOString();
-        await store.save({ ...draftOf(interview, draftId, answers), ...stored, data: answers, updatedAt });
-        note('  saves', answers[STORY]);
+        answers = await change(answers, (data) =>
+          store.save({ ...draftOf(interview, draftId, data), ...stored, data, updatedAt: new Date().toISOString() }),
+        );
         if (random() < 0.3) await synchronise(phone);
       }
       if (random() > 0.3 || !(await store.load(draftId))) return;
@@ -258,10 +264,9 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const store = createRevisionDraftStore(db, id, PLACE.projectId);
       const draft = await store.load(id);
       if (!draft) throw new Error('no revision');
-      const data = change(draft.data);
-      await store.save({ ...draft, data, updatedAt: new Date().toISOString() });
+      note(`phone ${phone} revises`, changesIn(draft.data));
+      await change(draft.data, (data) => store.save({ ...draft, data, updatedAt: new Date().toISOString() }));
       await queueRevision(db, id, 'more_information', COMPLETE);
-      note(`phone ${phone} revises`, data[STORY]);
     }
 
     const submitted: SubmittedDraftSummary[][] = [];
@@ -377,8 +382,8 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const [story = [], ...others] = onServer();
       expect(others).toEqual([]);
       expect(story.filter((number) => number <= refused)).toEqual([]);
-      const kept = story.filter((number) => number > excused);
-      expect(kept).toEqual(Array.from({ length: changes - excused }, (__, index) => excused + index + 1));
+      const due = Array.from({ length: changes - excused }, (__, index) => excused + index + 1);
+      expect(due.filter((number) => !story.includes(number) && !unsaved.has(number))).toEqual([]);
       expect(await countLeft()).toEqual(everyPhone.map(() => 0));
       const isFinished = ![...server.state.drafts.values()].some(({ status }) => status === 'draft');
       for (const phone of story.length > 0 && isFinished ? everyPhone : []) {
