@@ -16,7 +16,7 @@ import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
 import { consentForDraft } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
-import { getMeta, setMeta } from '../../store/db/meta';
+import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraftInTransaction, deleteFinishedElsewhere } from '../../store/drafts/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
@@ -24,7 +24,7 @@ import { knownVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import type { DraftDefaults } from '../reference/interviewTargets';
-import { recordHistoryNotice } from '../upload/historyNotices';
+import { tellOfReplaced } from '../upload/historyNotices';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
@@ -101,13 +101,9 @@ async function fetchCopyOf(
     if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
     const finished = finishedAnswers(error.cause);
     const isFinished = finished !== undefined;
-    const isUntold = (await getMeta(db, META.replacedByNewer + item.id)) === true;
+    if (isFinished) await tellOfReplaced(db, item.id, item.unique_id);
     const isGone =
       isFinished && (await deleteFinishedElsewhere(db, item.id, item.envelope, !(await hasNews(db, item, finished))));
-    if (isGone && isUntold) {
-      const notice = { uniqueId: item.unique_id ?? '', locked: false, superseded: false, replaced: true } as const;
-      await recordHistoryNotice(db, notice);
-    }
     // Under an open form it stays as it is: without any change it goes with the next sync.
     if (!isGone && !(isFinished && isDraftOpen(item.id))) await blockSync(db, item);
     return undefined;

@@ -3,12 +3,13 @@
 import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import type { ServerKeptUpload } from './uploadRun';
 
 export interface HistoryNotice extends ServerKeptUpload {
   /** Another interview of the case took its place. */
   superseded: boolean;
-  /** It was still in progress here: later answers from elsewhere took the place of this phone's, and were submitted. */
+  /** It was changed on two devices, and the newer answers took the place of the others. */
   replaced?: true;
 }
 
@@ -26,3 +27,11 @@ export const recordHistoryNotice = (db: StoreHandle, notice: HistoryNotice): Pro
     const others = (await historyNotices(tx)).filter(({ uniqueId }) => uniqueId !== notice.uniqueId);
     await setMeta(tx, NOTICES, [notice, ...others].slice(0, MAX_NOTICES));
   });
+
+/** For an interview that leaves the phone before it was opened again, which would have told of it. */
+export async function tellOfReplaced(db: StoreHandle, draftId: string, id: string | null | undefined): Promise<void> {
+  const uniqueId = id ?? '';
+  if ((await getMeta(db, META.replacedByNewer + draftId)) !== true) return;
+  if ((await historyNotices(db)).some((notice) => notice.uniqueId === uniqueId)) return;
+  await recordHistoryNotice(db, { uniqueId, locked: false, superseded: false, replaced: true });
+}

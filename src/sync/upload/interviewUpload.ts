@@ -43,7 +43,7 @@ import { clearSendError, noteSendError, type SendErrorNote } from '../../store/s
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
-import { recordHistoryNotice } from './historyNotices';
+import { recordHistoryNotice, tellOfReplaced } from './historyNotices';
 import {
   type ChosenCoding,
   chooseCoding,
@@ -331,6 +331,7 @@ async function acknowledge(
 async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: ChosenCoding, sent: Sent) {
   const { db, result } = run;
   await purgeTerminalAcknowledgement(db, draft.project_id, sent.reply);
+  await tellOfReplaced(db, draft.id, sent.uniqueId);
   // A saved coding may go while its certificate is being changed: what went is settled, the changes stay.
   const isRevised = Boolean(sent.coding && !run.options.standalone && (await getMeta(db, META.codingDraft + draft.id)));
   if (isRevised) await setMeta(db, codingRefusedKey(draft.id), stamp?.updated_at);
