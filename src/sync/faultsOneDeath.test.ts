@@ -114,10 +114,9 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       excused = changes;
       refused = 0;
     };
-    /** What the interviewer sees of the interview must go; a phone may have more that was never sent. */
-    const takeBack = (answers: Answers) => {
+    const takeBack = () => {
       note('  the respondent refuses');
-      refused = last(changesIn(answers));
+      refused = changes;
       excused = changes;
     };
     /** Changes that the app was killed over: they may be there or not. */
@@ -161,7 +160,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const interview = await browser.open(death()?.death_id);
       if (!interview) return;
       if (refuses && interview.refuse && random() < 0.2) {
-        takeBack(interview.answers);
+        takeBack();
         return interview.refuse();
       }
       note('browser opens', changesIn(interview.answers));
@@ -201,7 +200,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const stored = await store.load(draftId);
       let answers = stored?.data ?? startAnswers(interview, { decision: 'granted' });
       if (refuses && stored && random() < 0.2) {
-        takeBack(answers);
+        takeBack();
         await decide(db, draftId, interview, 'refused');
         return completeRefusal(db, draftId);
       }

@@ -174,6 +174,20 @@ test('answers that the respondent took back in the browser don’t return to the
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
 });
 
+test.each([
+  ['had begun before the respondent refused in the browser stays on the phone', -1, 0],
+  ['began after a refusal goes to the server', 1, 1],
+])('an interview that %s', async (_, minutes, sent) => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  const begun = JSON.parse((await readSyncItem(phone.db, id))?.envelope ?? '').startedAt;
+  const updated_at = new Date(Date.parse(begun) - minutes * 60_000).toISOString();
+  Object.assign(phone.server.state.deaths.get(detail.death_id) ?? {}, { state: 'refused', updated_at });
+  await sync(id);
+  expect(onServer()).toHaveLength(sent);
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 - sent });
+});
+
 test('what is typed while the interview is being sent stays, and is no conflict the next time', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });

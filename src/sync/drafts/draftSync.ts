@@ -23,6 +23,7 @@ import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../
 import { knownVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
+import { fetchCaseDetail } from '../reference/caseList';
 import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
@@ -172,6 +173,19 @@ async function pullSnapshot(
   return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
 }
 
+/** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
+async function isRefusedSince(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+  { startedAt, createdAt }: DraftEnvelope,
+) {
+  const options = { expectedProjectId: item.project_id ?? undefined, persist: false };
+  // Whatever stands in the way of this stands in the way of sending it too.
+  const detail = await fetchCaseDetail(accountId, db, item.death_id ?? '', options).catch(() => undefined);
+  return detail?.state === 'refused' && isLater(detail.updated_at ?? '', startedAt ?? createdAt);
+}
+
 /** Whether the server's copy has answers that this phone neither sent nor ever had. */
 async function isFromElsewhere(db: StoreHandle, item: SyncItem, { draft, answersSha256 }: FetchedServerDraft) {
   if (draft.updated_at === item.base_updated_at) return false;
@@ -201,6 +215,9 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     if (!held) return nothingDone(item.id);
     // Noted first, since the reply that tells of it may be lost.
     if (await isFromElsewhere(db, item, held)) await tellWhenOpened(db, item.id);
+  } else if (await isRefusedSince(accountId, db, item, local)) {
+    await blockSync(db, item);
+    return nothingDone(item.id);
   }
   return pushSnapshot(accountId, db, item, local);
 }
