@@ -271,6 +271,7 @@ test.each([
     { draft_sync_blocked: 1 },
   ],
   ['was given up elsewhere stays', 'discarded', () => {}, { draft_sync_blocked: 1 }],
+  ['was deleted in the browser stays', 'discarded', () => phone.server.state.drafts.clear(), { draft_sync_blocked: 1 }],
 ])('an interview that %s', async (_, status, prepare, row) => {
   const id = crypto.randomUUID();
   await answer(id, {});

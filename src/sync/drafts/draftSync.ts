@@ -88,7 +88,7 @@ async function hasNews(db: StoreHandle, { id, envelope }: SyncItem, finished: An
   return reopenedAtV1 !== undefined || (await isConsentNew(db, id)) || hasMore(data, finished);
 }
 
-/** The server's copy of a phone's draft; undefined when the interview was finished elsewhere, so that there is none. */
+/** The server's copy of a phone's draft; undefined when the interview was finished or deleted elsewhere. */
 async function fetchCopyOf(
   accountId: string,
   db: StoreHandle,
@@ -99,7 +99,8 @@ async function fetchCopyOf(
     if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
     return fetched;
   } catch (error) {
-    if (!(error instanceof Error) || error.message !== 'server_draft_not_editable') throw error;
+    const isDeleted = error instanceof ApiError && error.status === 404;
+    if (!isDeleted && !(error instanceof Error && error.message === 'server_draft_not_editable')) throw error;
     const finished = finishedAnswers(error.cause);
     const isFinished = finished !== undefined;
     if (isFinished) await tellOfReplaced(db, item.id, item.unique_id);
