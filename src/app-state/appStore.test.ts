@@ -123,6 +123,7 @@ test('an editor that cannot save keeps the stores open, and the idle lock tries 
 });
 
 test('an open interview is told of an ended session once it is closed, of a lost access when it is saved', async () => {
+  await createInterviewerDb(USER, PIN);
   const publish = async (change: Partial<AccountRecord>) => {
     await writeJson('accounts', [account(change)]);
     await store.operations.reload();
@@ -140,6 +141,21 @@ test('an open interview is told of an ended session once it is closed, of a lost
   store.operations.onBeforeLock(async (reason) => seen.push(reason, store.view().accounts[0]?.access_removed));
   await publish({ needs_sign_in: true, access_removed: true });
   expect([seen, store.view().accounts[0]?.access_removed]).toEqual([['lock', undefined], true]);
+});
+
+test('what is open goes on when somebody else of the phone loses the access', async () => {
+  await createInterviewerDb(USER, PIN);
+  const other = account({ user_id: '1002' });
+  await writeJson('accounts', [account(), other]);
+  await store.operations.reload();
+  store.operations.holdRefresh();
+  const hook = vi.fn(async () => {});
+  store.operations.onBeforeLock(hook);
+  for (const accounts of [[account(), { ...other, access_removed: true }], [account()]]) {
+    await writeJson('accounts', accounts);
+    await store.operations.reload();
+  }
+  expect(hook).not.toHaveBeenCalled();
 });
 
 test('new terms, which nobody can accept without a network, wait for one', async () => {

@@ -22,7 +22,7 @@ import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { isOffline, onNetworkChange } from '../server/network';
 import { loadPhoneClock } from '../server/phoneClock';
 import { offerBundledUiLanguagesOnly, syncUiPacks } from '../server/uiPacks';
-import { anyUnlocked, lockAll } from '../store/db/interviewerDb';
+import { anyUnlocked, isUnlocked, lockAll } from '../store/db/interviewerDb';
 import type { NativeSyncHandlers } from '../sync/nativeNotificationSync';
 import { createAccessChanges } from './accessChanges';
 import { type AutoLock, createAutoLock } from './autoLock';
@@ -162,8 +162,10 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       stored = stored.filter((account) => !accountServerChanged(account, device));
       const standaloneAvailable = await standaloneModeAvailable();
       if (generation !== reloadGeneration) return;
-      // Its screens are about to go: what is being recorded there would go with them.
-      if (holds > 0 && view.accounts.some((shown) => !isClosed(shown) && isClosed(sameUser(stored, shown)))) {
+      // Its screens are about to go: what is being recorded there would go with them. Others who use this phone have none.
+      const losesScreens = (shown: AccountRecord) =>
+        isUnlocked(shown.user_id) && !isClosed(shown) && isClosed(sameUser(stored, shown));
+      if (holds > 0 && view.accounts.some(losesScreens)) {
         for (const hook of [...hooks]) await hook('lock').catch(() => {});
         if (generation !== reloadGeneration) return;
       }
