@@ -4,7 +4,7 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { answerRequestsWith } from '../../platform/http.node';
 import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
-import { getMeta } from '../../store/db/meta';
+import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { deleteUnsentDraft, markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
@@ -268,6 +268,12 @@ test.each([
     'was finished without a photo that only the phone has stays',
     'submitted',
     (draftId: string) => saveAttachment(phone.db, { ...photo, id: 'p1', draftId, projectId: 'RIVER' }),
+    { draft_sync_blocked: 1 },
+  ],
+  [
+    'was finished while its certificate was begun on the phone stays',
+    'submitted',
+    (draftId: string) => setMeta(phone.db, META.codingDraft + draftId, { cause: 'I21' }),
     { draft_sync_blocked: 1 },
   ],
   ['was given up elsewhere stays', 'discarded', () => {}, { draft_sync_blocked: 1 }],

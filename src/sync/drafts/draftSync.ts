@@ -26,6 +26,7 @@ import { setServerAttachments } from '../../store/media/attachmentStore';
 import { fetchCaseDetail } from '../reference/caseList';
 import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
+import { hasBegunCoding } from '../upload/sentCoding';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
@@ -103,9 +104,11 @@ async function fetchCopyOf(
     if (!isDeleted && !(error instanceof Error && error.message === 'server_draft_not_editable')) throw error;
     const finished = finishedAnswers(error.cause);
     const isFinished = finished !== undefined;
-    if (isFinished) await tellOfReplaced(db, item.id, item.unique_id);
+    if (isFinished) await tellOfReplaced(db, item.id);
     const isGone =
-      isFinished && (await deleteFinishedElsewhere(db, item.id, item.envelope, !(await hasNews(db, item, finished))));
+      isFinished &&
+      !(await hasBegunCoding(db, item.id)) &&
+      (await deleteFinishedElsewhere(db, item.id, item.envelope, !(await hasNews(db, item, finished))));
     // Under an open form it stays as it is: without any change it goes with the next sync.
     if (!isGone && !(isFinished && isDraftOpen(item.id))) await blockSync(db, item);
     return undefined;

@@ -4,6 +4,7 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
+import { getDraftRow } from '../../store/drafts/draftLists';
 import type { ServerKeptUpload } from './uploadRun';
 
 export interface HistoryNotice extends ServerKeptUpload {
@@ -29,9 +30,9 @@ export const recordHistoryNotice = (db: StoreHandle, notice: HistoryNotice): Pro
   });
 
 /** For an interview that leaves the phone before it was opened again, which would have told of it. */
-export async function tellOfReplaced(db: StoreHandle, draftId: string, id: string | null | undefined): Promise<void> {
-  const uniqueId = id ?? '';
+export async function tellOfReplaced(db: StoreHandle, draftId: string): Promise<void> {
   if ((await getMeta(db, META.replacedByNewer + draftId)) !== true) return;
+  const uniqueId = (await getDraftRow(db, draftId))?.unique_id ?? '';
   if ((await historyNotices(db)).some((notice) => notice.uniqueId === uniqueId)) return;
   await recordHistoryNotice(db, { uniqueId, locked: false, superseded: false, replaced: true });
 }

@@ -205,6 +205,7 @@ async function checkStillAsSent(run: UploadRun, { draft: { id }, answers }: Subm
 
 /** The server has had all of the interview, and something newer since. */
 async function letGo({ db, result }: UploadRun, { id, envelope }: CompletedDraft): Promise<void> {
+  await tellOfReplaced(db, id);
   if (!(await deleteDraftSnapshot(db, id, envelope, null))) return;
   await clearSendError(db, id);
   result.sent += 1;
@@ -331,12 +332,12 @@ async function acknowledge(
 async function finish(run: UploadRun, { draft }: SubmissionParts, { stamp }: ChosenCoding, sent: Sent) {
   const { db, result } = run;
   await purgeTerminalAcknowledgement(db, draft.project_id, sent.reply);
-  await tellOfReplaced(db, draft.id, sent.uniqueId);
+  await tellOfReplaced(db, draft.id);
   // A saved coding may go while its certificate is being changed: what went is settled, the changes stay.
   const isRevised = Boolean(sent.coding && !run.options.standalone && (await getMeta(db, META.codingDraft + draft.id)));
   if (isRevised) await setMeta(db, codingRefusedKey(draft.id), stamp?.updated_at);
   const lacksCoding = staysForCoding(run, sent.coding, sent.stale);
-  if (isRevised || (lacksCoding && (stamp || (await hasBegunCoding(run, draft.id))))) {
+  if (isRevised || (lacksCoding && (stamp || (await hasBegunCoding(db, draft.id))))) {
     await noteCodingNotSent(run, draft.id);
     await setMeta(db, codingLeftKey(draft.id), sent.answersHash);
     await keepUniqueId(db, draft.id, sent.uniqueId);

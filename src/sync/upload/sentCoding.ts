@@ -1,5 +1,6 @@
 // The cause of death that was coded on the phone, as it travels with its interview.
 import { isRecord, isSha256, type JsonObject } from '../../lib/guards';
+import type { StoreHandle } from '../../model/storeHandle';
 import { isOrvoPhone } from '../../server/variant';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -134,7 +135,7 @@ export const wasSentWith = async ({ db }: UploadRun, draftId: string, answersHas
   (await getMeta(db, codingLeftKey(draftId))) === answersHash;
 
 /** A certificate that is being written, a private note or grades. */
-export async function hasBegunCoding({ db }: UploadRun, draftId: string): Promise<boolean> {
+export async function hasBegunCoding(db: StoreHandle, draftId: string): Promise<boolean> {
   const kinds = [META.codingDraft, META.codingNote, META.codingQuality];
   return (await Promise.all(kinds.map((prefix) => getMeta(db, prefix + draftId)))).some(Boolean);
 }

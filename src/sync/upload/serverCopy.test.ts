@@ -1,4 +1,6 @@
 import { listCases } from '../../store/cases/cases';
+import { setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import { deleteUnsentDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
 import { getDraftRow, isCaseGone } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
@@ -6,6 +8,7 @@ import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
 import { queueDeath, queueInterview } from '../../testing/testWork';
 import { syncInterviewer } from '../sync';
+import { historyNotices } from './historyNotices';
 import { uploadQueuedWork } from './uploadQueue';
 
 let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
@@ -114,8 +117,11 @@ test.each([
   async (_, place) => {
     const id = await loseReply(await place());
     changeOnServer('Corrected');
+    // Noted under the open form, and not yet read.
+    await setMeta(phone.db, META.replacedByNewer + id, true);
     await upload();
     expect([names(), await getDraftRow(phone.db, id)]).toEqual([['Corrected'], null]);
+    expect(await historyNotices(phone.db)).toMatchObject([{ replaced: true }]);
   },
 );
 

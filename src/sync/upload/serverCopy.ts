@@ -133,7 +133,7 @@ async function addsNothing(
   versions: readonly FinishedVersion[],
 ): Promise<boolean> {
   const { db } = run;
-  const isCoded = (await getOfflineCoding(db, id)) || (await hasBegunCoding(run, id));
+  const isCoded = (await getOfflineCoding(db, id)) || (await hasBegunCoding(db, id));
   if (isCoded || !holdsMoreThanRefusal(sentData) || (await isConsentNew(db, id))) return false;
   const { files } = await sendableAttachments(db, id, sentData);
   if (files.some(({ uploaded_at }) => uploaded_at === null)) return false;
