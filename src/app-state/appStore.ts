@@ -14,11 +14,12 @@ import { standaloneModeAvailable } from '../accounts/standaloneAccount';
 import { errorText } from '../kit/errorText';
 import { requestedUiLocale, setUiLocale, subscribeUiLanguages, uiLocale } from '../language/i18n';
 import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
-import { isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
+import { ApiError, isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
 import { deviceLocales } from '../platform/build';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
+import { ErrorCode } from '../server/errorCodes';
 import { isOffline, onNetworkChange } from '../server/network';
 import { loadPhoneClock } from '../server/phoneClock';
 import { offerBundledUiLanguagesOnly, syncUiPacks } from '../server/uiPacks';
@@ -136,8 +137,10 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
 
   function reportBackgroundError(failure: unknown): void {
     if (failure instanceof NotInSlotError) return;
+    // Every poll meets a server's maintenance anew, and the pages that it closes speak of it themselves.
+    const isMaintenance = failure instanceof ApiError && failure.code === ErrorCode.MAINTENANCE;
     change({
-      backgroundError: failure instanceof OfflineError ? undefined : errorText(failure),
+      backgroundError: failure instanceof OfflineError || isMaintenance ? undefined : errorText(failure),
       networkFailed: failure instanceof TypeError,
     });
   }
