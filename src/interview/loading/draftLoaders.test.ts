@@ -273,14 +273,13 @@ describe('with a server', () => {
     const [onServer] = phone.server.state.drafts.values();
     if (!death || !onServer) throw new Error('nothing was sent');
     const correct = (fields: object) => Object.assign(death.fields, fields);
-    const reopen = () => open({ deathId }, begun.draftId);
     const stored = () => readStoredAnswers(phone.db, begun.draftId);
 
     correct({ deceased_name: 'Kamal Misal', deceased_sex: 'male', age_years: '31' });
     const inBrowser = { ...JSON.parse(onServer.answers_json), Id10007: 'From the browser' };
     const updated_at = new Date(Date.now() + 60_000).toISOString();
     Object.assign(onServer, { answers_json: JSON.stringify(inBrowser), updated_at, saved_at: updated_at });
-    const { interview } = await reopen();
+    const { interview } = await open({ projectId }, begun.draftId);
     const corrected = { Id10017: 'Kamal', Id10018: 'Pawar', Id10019: 'male', age_adult: 31 };
     expect(await stored()).toEqual({ ...inBrowser, ...corrected });
     expect(interview).toMatchObject({ prefill: { deceased: { givenNames: 'Kamal', ageInYears: 31 } } });

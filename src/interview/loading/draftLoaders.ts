@@ -170,13 +170,12 @@ async function withServerCopy(
   const item = await readSyncItem(db, row.id);
   if (!item || !isSynchronised(item)) return { row, conflict: false };
   const patience = startPatience(RESUME_PATIENCE_MS);
-  const synchronise = () => syncDraftSnapshot(userId, db, item);
-  const { conflict } = await patience(synchronise).catch(() => ({ conflict: false }));
-  const left = await getDraftRow(db, row.id);
-  if (left && !isClosedOnServer(left)) return { row: left, conflict };
-  // Whether the death still counts. The list must not offer another interview of one that is finished.
-  await patience(() => fetchCaseDetail(userId, db, row.death_id ?? '')).catch(() => {});
-  return { row: left && (await getDraftRow(db, row.id)), conflict };
+  const [{ conflict }] = await Promise.all([
+    patience(() => syncDraftSnapshot(userId, db, item)).catch(() => ({ conflict: false })),
+    // Whether the death still counts, and what is registered of it now.
+    patience(() => fetchCaseDetail(userId, db, row.death_id ?? '')).catch(() => {}),
+  ]);
+  return { row: await getDraftRow(db, row.id), conflict };
 }
 
 async function definitionFor(
