@@ -43,3 +43,11 @@ test('an age that the server adds to a known year of birth replaces none that wa
   const answers = { ...filledIn(YEAR_KNOWN), age_group: 'adult', age_adult: 73 };
   expect(withCorrection(answers, YEAR_KNOWN, { ...YEAR_KNOWN, age_years: '74' })).toBe(answers);
 });
+
+test('where the questionnaire asks for no year of birth, one that was registered stands in no way', () => {
+  const registered = { ...YEAR_KNOWN, age_years: '61' };
+  const answers = { Id10020: 'no', age_group: 'adult', age_adult: 61 };
+  expect(withCorrection(answers, registered, { ...RAM, age_years: '31' })).toEqual({ ...answers, age_adult: 31 });
+  const answered = { ...answers, age_adult: 73 };
+  expect(withCorrection(answered, YEAR_KNOWN, RAM)).toBe(answered);
+});

@@ -23,11 +23,14 @@ export function withCorrection(answers: Answers, before: RegisteredDeceased, now
   const isCorrected = (name: string) => text(old[name]) !== text(next[name]);
   const names = Object.keys({ ...old, ...next, ...answers });
   const [birth, death] = [names.filter((name) => BIRTH.test(name)), names.filter((name) => DEATH.test(name))];
-  const isNewBirthDate = birth.some((name) => !name.startsWith('age_') && isCorrected(name));
+  /** Not every project's questionnaire asks for a part of the date of birth. */
+  const isUnasked = (name: string) => name.startsWith('dob_') && answers[name] === undefined;
+  const isNewBirthDate = birth.some((name) => !name.startsWith('age_') && !isUnasked(name) && isCorrected(name));
   /** An age that was answered to another date of birth, mostly by the form itself, is asked again. */
   const isDerived = (name: string) => isNewBirthDate && old[name] === undefined && name.startsWith('age_');
   const isAnswered = (name: string) =>
     text(answers[name]) !== text(old[name]) &&
+    !isUnasked(name) &&
     !isDerived(name) &&
     !(old[name] === undefined && answers[name] === NO_PART);
 
