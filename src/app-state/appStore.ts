@@ -107,7 +107,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   const hooks = new Set<BeforeLockHook>();
   let autoLock: AutoLock | undefined;
   let reloadGeneration = 0;
-  /** As they are stored; the view shows an open screen less. */
+  /** As they are stored; the view holds some changes back while a screen is open. */
   let accounts: AccountRecord[] = [];
   let holds = 0;
   let changedDuringHold = false;

@@ -28,7 +28,7 @@ function applyNetworkState({ isConnected, isInternetReachable }: NetworkState): 
   if (!offline) callAll(reconnectCallbacks);
 }
 
-/** Android doesn't always tell that a rest in the pocket is over, which had kept the phone from the network. */
+/** Android doesn't always tell that Doze is over, in which the app had no network. */
 const RECHECK_MS = 3_000;
 
 /** Follows the platform's network state until the function it returns is called. */
