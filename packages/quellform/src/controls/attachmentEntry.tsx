@@ -11,7 +11,7 @@ import { PhotoPreview } from './photoPreview';
 
 /** `Source` names the ways in which the control takes an attachment in; one is busy at a time. */
 export function useAttachmentEntry<Source extends string>(props: ControlProps) {
-  const { value, messages, onAnswer } = props;
+  const { question, value, messages, onAnswer } = props;
   const services = useServices(props.platform);
   const [busy, setBusy] = useState<Source>();
   const [blurry, setBlurry] = useState<Source>();
@@ -49,7 +49,7 @@ export function useAttachmentEntry<Source extends string>(props: ControlProps) {
   /** Answers what is taken, also when the control has left the screen by then. */
   const take = (source: Source, acquire: () => Promise<Taken<AttachmentValue>>): Promise<boolean> => {
     const taking = takeIn(source, acquire).finally(() => attachmentsUnderWay.delete(taking));
-    attachmentsUnderWay.add(taking);
+    attachmentsUnderWay.set(taking, question.name);
     // For whoever waits for it; the control has said it.
     taking.catch(() => {});
     return taking;
@@ -63,9 +63,9 @@ export function useAttachmentEntry<Source extends string>(props: ControlProps) {
   useEffect(() => {
     if (!held) return;
     const finishNow = () => finish();
-    attachmentFinishers.add(finishNow);
+    attachmentFinishers.set(finishNow, question.name);
     return () => void attachmentFinishers.delete(finishNow);
-  }, [held]);
+  }, [held, question.name]);
   /** Gives up what could not be stored, or else clears the answer. */
   const remove = () => {
     setAsksRemoval(false);

@@ -11,14 +11,28 @@ export const flushPendingAnswers = (): void => {
   for (const commit of [...pendingTextCommits]) commit();
 };
 
-/** One for each control that records, or holds what could not be stored; it tells whether that has become the answer. */
-export const attachmentFinishers = new Set<() => Promise<boolean>>();
+/**
+ * One for each control that records, or holds what could not be stored, with its question; it tells whether that has
+ * become the answer.
+ */
+export const attachmentFinishers = new Map<() => Promise<boolean>, string>();
 
-/** Pictures and files between the camera and their answers; each tells whether it was kept. */
-export const attachmentsUnderWay = new Set<Promise<boolean>>();
+/** Pictures and files between the camera and their answers, with their questions; each tells whether it was kept. */
+export const attachmentsUnderWay = new Map<Promise<boolean>, string>();
 
 /** Whether `finishRecordings` has anything to do. */
 export const hasUnfinishedAttachments = (): boolean => attachmentFinishers.size + attachmentsUnderWay.size > 0;
+
+const finishAttachments = () =>
+  Promise.all(
+    [
+      ...attachmentsUnderWay,
+      ...[...attachmentFinishers].map(([finish, question]) => [finish(), question] as const),
+    ].map(async ([end, question]) => {
+      const [result] = await Promise.allSettled([end]);
+      return { question, result };
+    }),
+  );
 
 /**
  * Stops and stores what is being recorded, waits for pictures that are being taken in, and ends when all of it is
@@ -26,10 +40,11 @@ export const hasUnfinishedAttachments = (): boolean => attachmentFinishers.size 
  * says so in both cases.
  */
 export const finishRecordings = async (): Promise<boolean> => {
-  const ends = await Promise.allSettled([
-    ...attachmentsUnderWay,
-    ...[...attachmentFinishers].map((finish) => finish()),
-  ]);
-  for (const end of ends) if (end.status === 'rejected') throw end.reason;
-  return ends.every((end) => end.status === 'fulfilled' && end.value);
+  const ends = await finishAttachments();
+  for (const { result } of ends) if (result.status === 'rejected') throw result.reason;
+  return ends.every(({ result }) => result.status === 'fulfilled' && result.value);
 };
+
+/** Does the same, and names a question whose control has something to say about it. */
+export const questionNotKept = async (): Promise<string | undefined> =>
+  (await finishAttachments()).find(({ result }) => result.status === 'rejected' || !result.value)?.question;

@@ -168,9 +168,9 @@ export function useRecording(props: ControlProps, services: PlatformServices) {
   useEffect(() => {
     if (!running) return;
     const finishNow = () => finish();
-    attachmentFinishers.add(finishNow);
+    attachmentFinishers.set(finishNow, question.name);
     return () => void attachmentFinishers.delete(finishNow);
-  }, [running]);
+  }, [running, question.name]);
   useEffect(
     () => () => {
       generation.current += 1;

@@ -1,7 +1,7 @@
 import { act, screen } from '@testing-library/react';
 import { AttachmentProcessingError } from '../engine/attachments';
 import type { AudioRecordingValue, ProcessedImageValue } from '../platformServices';
-import { draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
+import { card, draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
 import { questionnaire } from '../testing/questionnaire';
 import { createWriteQueue } from './draftController';
 import type { FormNavigationState } from './types';
@@ -210,12 +210,17 @@ test.each(['Next', '2. second', 'Preview answers'])('“%s” keeps a recording 
     second: { story: {} },
   });
   const platform = { startAudioRecording: async () => ({ stop, cancel: async () => {} }) };
-  await drawForm(narrative, { draftStore: store, platform });
+  const { createWhoVaForm } = await import('./createWhoVaForm');
+  const { formElements } = await import('../native/elements');
+  const scrollToQuestion = vi.fn();
+  const Form = createWhoVaForm({ ...formElements, scrollToQuestion });
+  await drawForm(narrative, { draftStore: store, platform }, Form);
   await press('Record audio');
   stop.mockRejectedValueOnce(new Error('disk full'));
   await press(way);
-  // Its page stays, and says that the recording failed.
+  // Its page stays, and shows that the recording failed.
   expect([heading(), screen.getByRole('alert').textContent]).toEqual(['first', expect.stringContaining('failed')]);
+  await vi.waitFor(() => expect(scrollToQuestion.mock.lastCall?.[0]).toBe(card('spoken')));
   await press('Record audio');
   await press(way);
   expect(screen.queryByTestId('question-spoken')).toBeNull();
