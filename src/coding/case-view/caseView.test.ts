@@ -74,12 +74,13 @@ test('findings reach the summary, also those where "no" is the finding', async (
 });
 
 test('the codes for "not known" and "refused" are told as such, other numbers as they are', async () => {
-  const answers = { Id10120: 99, Id10148: 88, Id10148_a: 88, Id10161: 9, Id10183: '99', ageInDays: 99 };
+  const answers = { Id10120: 99, Id10148: 88, Id10148_a: 88, Id10161: 9, Id10183: '99', Id10382: 99, ageInDays: 99 };
   expect((await viewOf(answers)).summaryItems).toEqual(["Days ill: Doesn't know"]);
   const shown = async (code: string) => (await rows(answers, code)).map(([, value]) => value);
   expect(await shown('vageneralsymptoms')).toEqual(["Doesn't know", 'Refused to answer', 'Refused to answer']);
   expect(await shown('varespiratorycardiacsymptoms')).toEqual([9]);
   expect(await shown('vaabdominalsymptoms')).toEqual(["Doesn't know"]);
+  expect(await shown('vaneonatalperioddetails')).toEqual(["Doesn't know"]);
   expect(await shown('vademographicdetails')).toEqual([99]);
 });
 
