@@ -73,6 +73,23 @@ test('an age that the dates no longer give is taken back, and a newborn of two c
   expect(session.data).toMatchObject({ age_group: 'neonate', age_neonate_days: 9 });
 });
 
+test('an age that the interviewer has entered keeps the group that the dates gave', async () => {
+  const { session, goToSection } = await drawForm(whoVa2022Instrument, {
+    initialData: {
+      Id10013: 'yes',
+      Id10020: 'no',
+      dob_precision: 'year',
+      dob_year: '1960-01-01',
+      Id10022: 'yes',
+      Id10023_b: '2024-01-05',
+    },
+  });
+  await goToSection('info_on_deceased');
+  type('age_adult', '70');
+  await press('question-dob_precision-choice-neither');
+  expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 70, isAdult: '1' });
+});
+
 test('the narrative tells its language until the interviewer does', async () => {
   const { session, goToSection } = await drawForm(whoVa2022Instrument, { initialData: { Id10013: 'yes' } });
   await goToSection('narrat');

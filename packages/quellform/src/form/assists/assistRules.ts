@@ -43,6 +43,7 @@ const AGE_UNITS: Record<string, AgeUnit> = {
   age_child_years: 'years',
   age_adult: 'years',
 };
+export const AGE_QUESTIONS: readonly string[] = Object.keys(AGE_UNITS);
 const FIXABLE = ['age_child_days', 'age_child_years', 'age_neonate_days'];
 
 const isUnit = (value: AnswerValue): value is AgeUnit => value === 'days' || value === 'months' || value === 'years';
@@ -200,10 +201,10 @@ const assistForAnswer = (
 };
 
 /** The questions that tell the range of ages, where the dates leave the age itself open. */
-const rangeQuestions = (age: AgeDerivation): string[] => {
+const rangeQuestions = (age: AgeDerivation): readonly string[] => {
   if (age.precision === 'exact' || (age.precision === 'months' && age.estimate)) return [];
   if (!age.group) return ['age_group'];
-  return age.precision === 'years' ? [] : Object.keys(AGE_UNITS);
+  return age.precision === 'years' ? [] : AGE_QUESTIONS;
 };
 
 export const assistsFor = (context: AssistContext): Map<string, Assist> => {

@@ -12,6 +12,7 @@ import { isEmpty } from '../../engine/values';
 import { useHandler } from '../handlers';
 import { boundaryFix, deriveAge } from './age';
 import {
+  AGE_QUESTIONS,
   type Assist,
   type AssistAction,
   assistsFor,
@@ -72,11 +73,15 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
     const locked = new Set(lockedQuestionNames);
     // An age that corrected dates no longer give is taken back. The group goes last,
     // or an age that it hides would stay marked as missing.
+    // One that the interviewer has entered keeps its group and unit.
+    const isEntered = AGE_QUESTIONS.some(
+      (question) => asked.has(question) && memory.answered.has(question) && !isEmpty(session.data[question]),
+    );
     for (const [question, value] of [...memory.applied].reverse()) {
       if (!asked.has(question) || suggestions.has(question) || question === NARRATIVE_LANGUAGE) continue;
       memory.applied.delete(question);
       const isOwn = session.data[question] === value && !memory.answered.has(question);
-      if (isOwn && !locked.has(question)) write(question, undefined);
+      if (isOwn && !isEntered && !locked.has(question)) write(question, undefined);
     }
     for (const [question, { value }] of suggestions) {
       const answer = session.data[question];
