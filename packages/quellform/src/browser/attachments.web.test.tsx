@@ -115,6 +115,13 @@ test('a recording that reaches its time limit is kept, and handed over when aske
   });
   await session.cancel();
   expect(await session.stop()).toBe(value);
+  expect(blobs.size).toBe(1);
+
+  const unwanted = await record();
+  unwanted.recorder.deliver('voice');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await unwanted.session.cancel();
+  expect(unwanted.blobs.size).toBe(0);
 });
 
 test('a recording that the store refuses is held until it is stored or cancelled', async () => {

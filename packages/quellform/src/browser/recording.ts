@@ -132,9 +132,11 @@ export async function startWebAudioRecording({
   };
   // Nobody may be waiting yet when the recording ends by itself.
   finish().catch(() => {});
+  let isAskedFor = false;
 
   return {
     stop() {
+      isAskedFor = true;
       stopRecorder();
       return finish();
     },
@@ -145,6 +147,9 @@ export async function startWebAudioRecording({
       chunks = [];
       held = undefined;
       stopRecorder();
+      // At its limit a recording is stored before anybody asks for it.
+      const stored = isAskedFor ? undefined : await finish().catch(() => undefined);
+      if (stored) await store.remove(stored.id);
     },
   };
 }
