@@ -128,6 +128,8 @@ export type UploadIssue =
   | 'refusal_stale'
   | 'invalid_definition_pin';
 
+export const ONLY_TURNED = 2;
+
 /** A row of `drafts` without its envelope, completion and prefill. */
 export interface DraftRow {
   id: string;
@@ -143,6 +145,7 @@ export interface DraftRow {
   upload_issue_unique_id: string | null;
   server_draft_id: string | null;
   base_updated_at: string | null;
+  /** 1 when the server lacks something of it, `ONLY_TURNED` when that is no more than the page that was turned to. */
   draft_sync_dirty: number;
   draft_sync_blocked: number;
   /** 1 when it was sent and stayed for its on-phone coding. */

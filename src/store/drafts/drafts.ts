@@ -8,9 +8,11 @@ import {
   type DefinitionPin,
   type DraftBinding,
   type DraftEnvelope,
+  ONLY_TURNED,
   readDefinitionPin,
   withDefinitionPin,
 } from '../../model/draft';
+import { changesBetween } from '../../model/revisionVersions';
 import type { SqlValue, StoreHandle } from '../../model/storeHandle';
 import { CONSENT_QUESTION, isRefused, refusalAnswers } from '../consent/consentAnswers';
 import { runInTransaction } from '../db/dbTransaction';
@@ -157,10 +159,21 @@ const stillAllowed = ({ refused, consent }: AllowedDraft): [sql: string, params:
 async function overwrite(db: StoreHandle, allowed: AllowedDraft, stored: StoredDraft): Promise<boolean> {
   const { draft } = allowed;
   const [condition, consent] = stillAllowed(allowed);
+  const before = (JSON.parse(stored.envelope) as DraftEnvelope).data ?? {};
+  const isAnswered = Object.keys(changesBetween(before, draft.data)).length > 0;
   const { changes } = await db.runAsync(
-    `UPDATE drafts SET envelope = ?, updated_at = ?, draft_sync_dirty = 1, ${RELEASE_SOLVED_ISSUE}
+    `UPDATE drafts SET envelope = ?, updated_at = ?, ${RELEASE_SOLVED_ISSUE},
+      draft_sync_dirty = CASE draft_sync_dirty WHEN 1 THEN 1 ELSE ? END
     WHERE id = ? AND envelope = ? AND updated_at = ? AND ${condition}`,
-    [JSON.stringify(draft), draft.updatedAt, draft.id, stored.envelope, stored.updated_at, ...consent],
+    [
+      JSON.stringify(draft),
+      draft.updatedAt,
+      isAnswered ? 1 : ONLY_TURNED,
+      draft.id,
+      stored.envelope,
+      stored.updated_at,
+      ...consent,
+    ],
   );
   return changes > 0;
 }

@@ -149,6 +149,19 @@ test.each([
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
 });
 
+test('a page that was turned replaces no answer from the browser', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  changeInBrowser({ answers_json: JSON.stringify({ Id10013: 'yes', Id10017: 'Browser' }), answers_sha256: null });
+  await answer(id, { Id10017: 'Meera' });
+  expect(await sync(id)).toMatchObject({ applied: true, conflict: true });
+  expect([await stored(id), JSON.parse(onServer()[0]?.answers_json ?? '')]).toMatchObject([
+    { Id10017: 'Browser' },
+    { Id10017: 'Browser' },
+  ]);
+});
+
 test('whose answers were replaced hears of it also when the interview is submitted before it is opened again', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });

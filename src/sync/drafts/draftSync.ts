@@ -7,6 +7,7 @@ import {
   type Answers,
   type DraftEnvelope,
   type DraftRow,
+  ONLY_TURNED,
   PinnedDefinitionError,
   readDefinitionPin,
 } from '../../model/draft';
@@ -84,9 +85,10 @@ const finishedAnswers = (reply: unknown): Answers | undefined =>
   isRecord(reply) && isRecord(reply.draft) && reply.draft.status === 'submitted' ? answersIn(reply) : undefined;
 
 /** Unsent changes may be no more than a lost reply, or a page that was turned. Who reopened it wants to go on with it. */
-async function hasNews(db: StoreHandle, { id, envelope }: SyncItem, finished: Answers): Promise<boolean> {
-  const { data, reopenedAtV1 } = JSON.parse(envelope) as DraftEnvelope;
-  return reopenedAtV1 !== undefined || (await isConsentNew(db, id)) || hasMore(data, finished);
+async function hasNews(db: StoreHandle, item: SyncItem, finished: Answers): Promise<boolean> {
+  const { data, reopenedAtV1 } = JSON.parse(item.envelope) as DraftEnvelope;
+  if (reopenedAtV1 !== undefined || (await isConsentNew(db, item.id))) return true;
+  return item.draft_sync_dirty !== ONLY_TURNED && hasMore(data, finished);
 }
 
 /** The server's copy of a phone's draft; undefined when the interview was finished or deleted elsewhere. */
@@ -217,8 +219,12 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     const held = await fetchCopyOf(accountId, db, item);
     // Once it is finished the server would begin another one, and after a refusal have again what was taken back.
     if (!held) return nothingDone(item.id);
-    // Noted first, since the reply that tells of it may be lost.
-    if (await isFromElsewhere(db, item, held)) await tellWhenOpened(db, item.id);
+    if (await isFromElsewhere(db, item, held)) {
+      const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
+      if (isOnlyTurned) return pullSnapshot(accountId, db, item);
+      // Noted first, since the reply that tells of it may be lost.
+      await tellWhenOpened(db, item.id);
+    }
   } else if (await isRefusedSince(accountId, db, item, local)) {
     await blockSync(db, item);
     return nothingDone(item.id);
