@@ -244,9 +244,14 @@ export const addSubmissions: Routes = (app, practice) => {
     const { project, place, death } = interviewPlace(c, practice, who, sent);
     await checkPin(project, sent.draft);
     const { interviews, drafts } = practice.state;
-    const known = [...interviews.values()].find(
-      (interview) => interview.client_draft_id === sent.client_draft_id && interview.user_id === who.user.user_id,
-    );
+    const held = death && openDraft(practice, who, death);
+    const isOwn = (record: Draft | Interview) =>
+      record.client_draft_id === sent.client_draft_id && record.user_id === who.user.user_id;
+    const begun = held ?? [...drafts.values()].find(isOwn);
+    // A draft that several phones share is one interview, whichever of them finishes it.
+    const known =
+      [...interviews.values()].find(isOwn) ??
+      [...interviews.values()].find((interview) => interview.draft_id === begun?.draft_id);
     const codingSha256 = sent.offline_coding && codingReceipt(JSON.parse(JSON.stringify(sent.offline_coding)));
     const isRepeat =
       known?.answers_sha256 === sent.answers_sha256 &&
@@ -275,7 +280,6 @@ export const addSubmissions: Routes = (app, practice) => {
 
     checkDevice(practice, who, sent);
     if (death && ['closed', 'duplicate', 'cancelled'].includes(death.state)) throw new Refused(409, 'case_closed');
-    const held = death && openDraft(practice, who, death);
     checkAnswers(project, death, sent, answers);
     checkRefusal(held, sent, answers);
     checkAttachments(practice, who, sent.answers_json);
@@ -300,11 +304,8 @@ export const addSubmissions: Routes = (app, practice) => {
       );
     }
 
-    const mine = [...drafts.values()].find(
-      (draft) => draft.client_draft_id === sent.client_draft_id && draft.user_id === who.user.user_id,
-    );
     const draft =
-      drafts.get(known?.draft_id ?? '') ?? held ?? mine ?? newDraft(practice, who, place, death, sent.client_draft_id);
+      drafts.get(known?.draft_id ?? '') ?? begun ?? newDraft(practice, who, place, death, sent.client_draft_id);
     if (held && held !== draft) drafts.delete(held.draft_id);
     const { id: _, data: __, ...form } = sent.draft;
     Object.assign(draft, { form, consent: sent.consent ?? draft.consent });

@@ -7,6 +7,7 @@ import { createDraftStore } from '../../store/drafts/drafts';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
 import { queueDeath, queueInterview } from '../../testing/testWork';
+import { fetchSubmittedRevisions } from '../drafts/revisions';
 import { syncInterviewer } from '../sync';
 import { historyNotices } from './historyNotices';
 import { uploadQueuedWork } from './uploadQueue';
@@ -61,7 +62,9 @@ async function beginInterview(deathId: string): Promise<string> {
 /** The same interviewer at another phone. */
 async function finishElsewhere(deathId: string): Promise<void> {
   const other = await openTestStore();
-  await queueInterview(other, named('Elsewhere'), { binding: { deathId } });
+  const id = await queueInterview(other, named('Elsewhere'), { binding: { deathId } });
+  await uploadQueuedWork(phone.userId, other);
+  await retryHeldDraft(other, id);
   await uploadQueuedWork(phone.userId, other);
   await other.closeAsync();
 }
@@ -72,6 +75,14 @@ test.each([
     async (deathId: string) => {
       await finishElsewhere(deathId);
       return queueInterview(phone.db, named('First'), { binding: { deathId } });
+    },
+  ],
+  [
+    'was begun here and finished elsewhere',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      await finishElsewhere(deathId);
+      return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later() });
     },
   ],
   [
@@ -107,6 +118,7 @@ test.each([
   await retryHeldDraft(phone.db, id);
   await upload();
   expect([names().at(-1), await getDraftRow(phone.db, id)]).toEqual(['First', null]);
+  expect(await fetchSubmittedRevisions(phone.userId)).toHaveLength(1);
 });
 
 test.each([
