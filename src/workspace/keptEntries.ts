@@ -9,6 +9,7 @@ import { ApiError, OfflineError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
 import { isOutOfReach } from '../server/network';
 import type { CaseEntries } from '../store/drafts/caseEntries';
+import { isAccountGate } from '../sync/upload/uploadErrors';
 import { isAllocationLost } from './allocationLost';
 import type { Outcome } from './useOutcomeToast';
 
@@ -145,6 +146,8 @@ export async function saveTypedNote(
     const status = error instanceof ApiError ? error.status : 0;
     // The cause itself will tell that the session or the case is gone.
     if (status === 401 || isAllocationLost(error)) return;
+    // It is not about the note.
+    if (isAccountGate(error)) throw error;
     // Perhaps the server can't take just this note, and nobody would look there.
     if (status >= 400 && status <= 500) {
       const messages = [t('noteKeepsCaseOpen')];

@@ -237,6 +237,19 @@ describe.each(['PLAINS', 'RIVER'])('Step 1 in %s', (projectId) => {
   );
 });
 
+test('the final step goes on with what was changed in Step 1 after the server had taken it', async () => {
+  await showStep1('RIVER');
+  coding.loseNextReply('/initial/');
+  coding.failNext('/workspace', new NetworkError());
+  press(SAVE_STEP_1);
+  await screen.findByText(/^Could not reach the server/);
+  press('Was an autopsy requested?*: No');
+  lookElsewhere();
+  await screen.findByText(STEP_2);
+  expect(control('Was an autopsy requested?*: No').getAttribute('aria-checked')).toBe('true');
+  expect(control('Save final COD').hasAttribute('disabled')).toBe(true);
+});
+
 test.each([['before the user is back'], ['after the user is back']])(
   'a final save that ends %s is told as what it is, and nothing is entered in vain',
   async (moment) => {
@@ -332,6 +345,18 @@ test.each([ErrorCode.MAINTENANCE, ErrorCode.REDIRECTED_RESPONSE])(
     expect(onExit).toHaveBeenCalledOnce();
   },
 );
+
+test('a note that meets the maintenance of the server is not named as what keeps the case open', async () => {
+  coding = await takeTestCase('COAST');
+  show();
+  fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  coding.failNext('/note', new ApiError(403, ErrorCode.MAINTENANCE));
+  press('Save final assessment');
+  await screen.findByText(/^The server is unavailable/);
+  expect(coding.bodies('/finalize/')).toEqual([]);
+});
 
 test('a recode that was lost is not taken for saved because of the cause that the case had before', async () => {
   coding = await takeTestCase('COAST');

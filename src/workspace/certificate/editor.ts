@@ -14,6 +14,7 @@ import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/
 import type { DorisCertificate, DorisCondition, SelectedCause } from '../../coding/icd11/certificate';
 import { applyVisibilityAtAnyAge } from '../../coding/icd11/certificateRules';
 import type { CaseApi, WorkspaceTransport } from '../../coding/workspaceApi';
+import { canonicalJson } from '../../engines/icd11/canonicalJson';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
@@ -84,6 +85,7 @@ interface MemoryDraft {
 }
 
 const DRAFT = 'certificate';
+const CHANGED = 'Certificate changed. Process it again before saving.';
 
 const stepKey = ({ identity, workspace }: DorisPanelProps) =>
   [
@@ -125,9 +127,24 @@ export function createEditor(
 
   const context = () => draftContext(props.workspace, identity);
 
+  /**
+   * The final step goes on with what was changed in Step 1 after the server had taken it: the reply was lost, or came to
+   * another tab.
+   */
+  function takeOver(earlier: MemoryDraft | undefined): MemoryDraft | undefined {
+    if (!earlier || earlier.saved || step !== 'final' || masked) return undefined;
+    const work = initialWork(props.workspace, mode, undefined, false);
+    const { certificate, adminSeen, revision } = earlier.work;
+    const content = (value: DorisCertificate) => canonicalJson(certificateToSend(value));
+    if (content(certificate) === content(work.certificate)) return undefined;
+    return { key, saved: false, work: { ...work, certificate, adminSeen, revision: revision + 1, notice: CHANGED } };
+  }
+
   function initialState(): EditorState {
-    const kept = entries.get(DRAFT) as MemoryDraft | undefined;
-    if (kept?.key === key) {
+    const held = entries.get(DRAFT) as MemoryDraft | undefined;
+    const kept = held?.key === key ? held : takeOver(held);
+    if (kept) {
+      entries.set(DRAFT, kept);
       const { work, saved } = kept;
       return { ...work, ...IDLE, saved, restored: !saved, resets: 0 };
     }
@@ -233,7 +250,7 @@ export function createEditor(
     const state = store.get();
     if (isLocked(state)) return;
     replaceCertificate(applyVisibilityAtAnyAge(change(state.certificate)), {
-      notice: 'Certificate changed. Process it again before saving.',
+      notice: CHANGED,
     });
   }
 
