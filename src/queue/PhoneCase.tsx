@@ -1,6 +1,6 @@
 /** A server's case on the phone. Loaded through `import()`, as it brings the editors and the form's controls along. */
 import { useRouter } from 'expo-router';
-import { useEffect, useMemo } from 'react';
+import { useMemo } from 'react';
 import { useAppState } from '../app-state/appState';
 import { assertIcd11DorisEnabled, useIcd11DorisPreference } from '../app-state/icd11Doris';
 import type { WorkspaceMode } from '../coding/contracts/workspace';
@@ -23,7 +23,6 @@ export function PhoneCase({ account, vaSid, mode, training }: PhoneCaseProps) {
   const { api, request } = usePhoneDesk(account, mode, training ? 'standard' : undefined);
   const identity = useMemo(() => ({ vaSid, mode }), [vaSid, mode]);
   const { holdRefresh } = useAppState();
-  useEffect(() => (mode === 'view' ? undefined : holdRefresh()), [mode, holdRefresh]);
   const preference = useIcd11DorisPreference();
   // A reviewer who does not code has no coding queue to return to from a read-only case.
   const isReviewer = mode === 'reviewing' || (mode === 'view' && !account.coding_access && account.reviewing_access);
@@ -37,6 +36,7 @@ export function PhoneCase({ account, vaSid, mode, training }: PhoneCaseProps) {
       onIcd11DorisOpenSettings={() => router.dismissTo({ pathname: '/settings', params: { userId } })}
       assertIcd11DorisEnabled={assertIcd11DorisEnabled}
       onExit={() => router.dismissTo({ pathname: queue, params: { userId } })}
+      onWork={holdRefresh}
       renderDoris={(workspace, onSaved, onDone, guarded) => (
         <DorisPanel
           workspace={workspace}

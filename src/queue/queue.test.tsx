@@ -221,7 +221,11 @@ test('a coder changes the languages, and the queue follows', async () => {
   await waitFor(() => expect(screen.queryByText('Pick case')).toBeNull());
 });
 
-test('new terms wait until the coder has left the case', async () => {
+test.each([
+  ['has left the case', () => router.back()],
+  // Where it could not be loaded again, and nothing would lead to the terms.
+  ['is in another app', () => setLifecycle('background')],
+])('new terms wait until the coder %s', async (_, leave) => {
   const phone = await signInAmongCases(PRACTICE.coder);
   onTestFinished(phone.end);
   const pages = { index: () => <p>Profiles</p>, coding: OrvoCoding, workspace: OrvoWorkspace };
@@ -231,7 +235,7 @@ test('new terms wait until the coder has left the case', async () => {
   await act(() => setTermsRequired(phone.userId, true));
   await act(() => app().reload());
   expect(app().accounts[0]).not.toHaveProperty('terms_required');
-  act(() => router.back());
+  act(leave);
   await waitFor(() => expect(app().accounts[0]?.terms_required).toBe(true));
 });
 

@@ -36,6 +36,8 @@ export interface CaseWorkspaceInput {
   onSectionChange?: ((code: string) => void) | undefined;
   /** A change reloads the case in place. */
   refreshKey?: unknown;
+  /** Called when the case is on screen for work; what it returns, when it no longer is. */
+  onWork?: (() => () => void) | undefined;
   /** Whose unsaved entries these are. A host whose cases name no version of the interview gives one here. */
   owner: EntriesOwner & { version?: string | null };
 }
@@ -53,7 +55,7 @@ const versionOf = ({ case: { payload_version_id, doris_draft_context } }: Worksp
 
 /** For one case in one mode: the caller is keyed by its identity. */
 export function useCaseWorkspace(input: CaseWorkspaceInput) {
-  const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey, owner } = input;
+  const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey, onWork, owner } = input;
   const { vaSid, mode } = identity;
   const toast = useToast();
   const announce = useOutcomeToast();
@@ -104,6 +106,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     { version: refreshKey, dropInBackground: true, errorText },
   );
   const workspace = record.data;
+  const isAtWork = workspace !== undefined && mode !== 'view';
+  useEffect(() => (isAtWork ? onWork?.() : undefined), [isAtWork, onWork]);
 
   const category = useLoad(
     workspace && selectedCode ? [api, selectedCode] : null,
