@@ -52,6 +52,7 @@ test('the browser judges by the status first', () => {
   expect(key(403, 'csrf_failed')).toEqual({ key: 'serverForbidden', ref: false });
   expect(key(400, 'csrf_failed')).toEqual({ key: 'csrfRefreshed', ref: false });
   expect(key(403, 'terms_required').key).toBe('loginRequiredAction');
+  expect(key(403, 'maintenance').key).toBe('serverUnavailable');
   expect(key(422)).toEqual({ key: 'serverValidation', ref: true });
   expect([key(503).key, key().key]).toEqual(['serverUnavailable', 'serverError']);
 });

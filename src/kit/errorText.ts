@@ -78,6 +78,7 @@ function phoneKey(code: string | undefined, status: number | undefined): ErrorKe
 function browserKey(code: string | undefined, status = 0): ErrorKey {
   if (code === ErrorCode.UNAUTHORIZED || status === 401) return explained('serverUnauthorized');
   if (code === ErrorCode.TERMS_REQUIRED) return explained('loginRequiredAction');
+  if (code === ErrorCode.MAINTENANCE) return explained('serverUnavailable');
   if (status === 403) return explained('serverForbidden');
   if (code === ErrorCode.CSRF_FAILED) return explained('csrfRefreshed');
   if (status === 422 || status === 400) return unexplained('serverValidation');

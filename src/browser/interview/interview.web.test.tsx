@@ -8,7 +8,7 @@ const age = () => screen.getByTestId('question-card-Id10010a').querySelector('in
 const answerAge = (years: string) => fireEvent.change(age(), { target: { value: years } });
 
 test('an interview without a registered death starts at a unit, changes its language and is saved on the way out', async () => {
-  const { state } = openBrowserApp('/collection', PRACTICE.severalProjects, ({ projects }) => {
+  const { state, misbehave } = openBrowserApp('/collection', PRACTICE.severalProjects, ({ projects }) => {
     Object.assign(projects.get(tree.projectId) ?? {}, { web_intake_mode: 'both', consent_required: false });
   });
   await press('Direct VA interview');
@@ -23,7 +23,10 @@ test('an interview without a registered death starts at a unit, changes its lang
   const answers = () => JSON.parse(draft?.answers_json ?? '');
 
   answerAge('41');
+  misbehave({ path: '*/form-options*', status: 403, code: 'maintenance' });
   await press('Language of the questions');
+  await choose('हिन्दी');
+  await screen.findByText(/^The server is unavailable/);
   await choose('हिन्दी');
   await screen.findByText(/^भाग 1, कुल/);
   expect([answers().Id10010a, draft?.form.locale]).toEqual([41, 'hi']);

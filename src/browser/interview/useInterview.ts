@@ -13,6 +13,7 @@ import { useStableCallback } from '../../lib/useStableCallback';
 import type { Answers } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOutOfReach } from '../../server/network';
 import { agreeConsentOnPage, isRefused } from '../../store/consent/consentAnswers';
 import { recallFromData, writeWebRecall } from '../../store/drafts/interviewerRecall';
 import { attachmentIdOf } from '../attachments/attachmentPlatform';
@@ -68,9 +69,10 @@ function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving)
         switched = true;
       } catch (error) {
         if (before) server?.restoreLocaleMetadata(before);
-        // Unsaved answers and a revision live only in the form: it stays for them.
+        // Unsaved answers and a revision live only in the form: it stays for them, and through the server's maintenance.
         const isSaved = server !== undefined && !interview.saveState.get().saveFailed;
-        if (isSaved && error instanceof ApiError && error.status === 403) setForbidden(true);
+        const isRefused = error instanceof ApiError && error.status === 403 && !isOutOfReach(error);
+        if (isSaved && isRefused) setForbidden(true);
         throw error;
       }
     }, browserErrorText);
