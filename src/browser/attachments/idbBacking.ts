@@ -23,14 +23,19 @@ export function createIdbBacking(factory: IDBFactory, name = 'tamsel-intake-atta
       request.onupgradeneeded = () => {
         for (const store of STORES) request.result.createObjectStore(store);
       };
+      // On a full disk it can't be opened, and a browser may lose it later, as when its storage is cleared. What waits to
+      // be stored, such as a recording, is tried again.
+      const forget = () => {
+        opening = undefined;
+      };
       request.onsuccess = () => {
-        // A browser may lose the connection, as when its storage is cleared: a recording can then still be stored.
-        request.result.onclose = () => {
-          opening = undefined;
-        };
+        request.result.onclose = forget;
         resolve(request.result);
       };
-      request.onerror = () => reject(request.error);
+      request.onerror = () => {
+        forget();
+        reject(request.error);
+      };
     });
     return opening;
   }

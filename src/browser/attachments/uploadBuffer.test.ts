@@ -1,5 +1,6 @@
 import { DAY_MS } from '../../lib/dates';
 import { memoryBacking } from '../../testing/testBrowser';
+import { createIdbBacking } from './idbBacking';
 import { AMR_MAX_BYTES, createBuffer, detectType, MAX_BYTES } from './uploadBuffer';
 import { createUploader, type UploadEvent } from './uploader';
 
@@ -72,6 +73,19 @@ test.each([
   await buffer.save('a', pdf());
   clock.now = age;
   expect(await buffer.sweep()).toMatchObject({ expiring: { length: expiring }, expired: { length: expired } });
+});
+
+test('a database that could not be opened, as on a full disk, is opened anew for the next try', async () => {
+  const open = vi.fn(() => {
+    const request = { error: new Error('disk full'), onerror: () => {} };
+    setTimeout(() => request.onerror());
+    return request;
+  });
+  const backing = createIdbBacking({ open } as unknown as IDBFactory);
+  for (const tries of [1, 2]) {
+    await expect(backing.allKeys('files')).rejects.toThrow('disk full');
+    expect(open).toHaveBeenCalledTimes(tries);
+  }
 });
 
 test('each reply decides about its own file, and an unreadable one holds up no other', async () => {
