@@ -14,13 +14,8 @@ export const syncServices: SyncServices = {
   async uploadQueuedWork(userId, db) {
     await uploadQueuedWork(userId, db);
     const projects = (await getCachedReferenceData(db))?.projects ?? [];
-    return syncDrafts(
-      userId,
-      db,
-      projects.map(({ project }) => project.project_id),
-      undefined,
-      true,
-    );
+    const ids = projects.map(({ project }) => project.project_id);
+    return syncDrafts(userId, db, ids, { onlyChanged: true });
   },
   reconcileReferenceAccess,
   rememberCollectionGate,

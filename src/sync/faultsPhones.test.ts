@@ -46,7 +46,7 @@ test.each(faultSeeds)('seed %i: two phones never undo each other', async (seed) 
   let changes = 0;
   /** Interviews of which the interviewer was told that they were changed on both phones. */
   const told = new Set<string>();
-  const sync = (db: StoreHandle) => syncDrafts(userId, db, [PROJECT], (id) => told.add(id));
+  const sync = (db: StoreHandle) => syncDrafts(userId, db, [PROJECT], { onConflict: (id) => told.add(id) });
 
   const take = (phone: number) => {
     const serverTime = Date.now() - error;

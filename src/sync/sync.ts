@@ -42,13 +42,12 @@ export interface InterviewerSyncResult {
 
 const DRAFT_PAGE = 100;
 
-/** Brings the interviews in progress and the server's copies together. */
+/** Brings the interviews in progress and the server's copies together. `onlyChanged`: those with unsent answers. */
 export async function syncDrafts(
   accountId: string,
   db: StoreHandle,
   projects: readonly string[],
-  onConflict?: (draftId: string) => void,
-  onlyChanged = false,
+  { onConflict, onlyChanged }: { onConflict?: ((draftId: string) => void) | undefined; onlyChanged?: boolean } = {},
 ) {
   const result = { sent: 0, failed: 0, conflictIds: [] as string[] };
 
@@ -161,7 +160,7 @@ export async function syncInterviewer(
     access: isAccessNew ? access : undefined,
   });
   const projects = pack.projects.map(({ project }) => project.project_id);
-  const drafts = await syncDrafts(accountId, db, projects, onDraftConflict);
+  const drafts = await syncDrafts(accountId, db, projects, { onConflict: onDraftConflict });
   const revisions = await syncQueuedRevisions(accountId, db, new Set(projects));
   const definitionRefresh = await refreshAuthorizedProjectDefinitions(accountId, db, pack);
   const remaining = await reportOutstanding(accountId, db);

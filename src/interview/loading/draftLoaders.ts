@@ -247,15 +247,15 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   if (!projectId) return withoutSettings();
   const entry = reference?.projects.find(({ project }) => project.project_id === projectId);
 
-  // The registration was sent while it was being edited: its interview is that of its case.
-  if (!storedRow && !deathId && clientDeathId) {
-    const sentAs = await caseOfRegistration(db, clientDeathId);
-    if (sentAs) {
-      const { clientDeathId: _, ...others } = params;
-      if (isCurrent()) router.replace({ pathname: '/form', params: { ...others, deathId: sentAs.death_id } });
-      return;
-    }
+  /** A registration may be sent while it is edited or its interview is being opened: then the interview is its case's. */
+  async function leaveForCase(): Promise<boolean> {
+    const sentAs = storedRow || deathId || !clientDeathId ? undefined : await caseOfRegistration(db, clientDeathId);
+    const { clientDeathId: _, ...others } = params;
+    if (sentAs && isCurrent()) router.replace({ pathname: '/form', params: { ...others, deathId: sentAs.death_id } });
+    return sentAs !== undefined;
   }
+  if (await leaveForCase()) return;
+
   let row = storedRow;
   let caseDetail: CaseDetail | undefined;
   let imported = false;
@@ -286,11 +286,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   const mayNotStart =
     !row && ((deathId && !caseTakesInterviews) || (clientDeathId && registration?.state !== 'pending'));
   if (!host || host === 'completed' || mayNotStart) {
-    // A sync may send the registration while its interview is being opened: then the interview is its case's.
-    const registered = row || deathId || !clientDeathId ? undefined : await caseOfRegistration(db, clientDeathId);
-    if (!registered) return router.back();
-    const { clientDeathId: _, ...others } = params;
-    if (isCurrent()) router.replace({ pathname: '/form', params: { ...others, deathId: registered.death_id } });
+    if (!(await leaveForCase())) router.back();
     return;
   }
 

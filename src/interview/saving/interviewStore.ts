@@ -7,6 +7,7 @@ import { CONSENT_QUESTION } from '../../store/consent/consentAnswers';
 import { setMeta } from '../../store/db/meta';
 import { createDraftStore, type DraftStore } from '../../store/drafts/drafts';
 import { RECALL_META_KEY, recallChanged, recallFromData } from '../../store/drafts/interviewerRecall';
+import { automaticNames } from '../../store/drafts/prefill';
 import { recordDraftMilestones } from '../../store/drafts/workflowTimeline';
 import { draftConfigKey } from '../loading/draftConfig';
 import type { LoadedInterview } from '../loading/loadedInterview';
@@ -43,11 +44,7 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
   });
   const sections = definition.instrument.sections.map(({ name }) => name);
   // What is calculated changes with the clock and is no reason to write.
-  const calculated = new Set(
-    definition.instrument.questions
-      .filter(({ control }) => control === 'calculated' || control === 'system')
-      .map(({ name }) => name),
-  );
+  const calculated = automaticNames(definition.instrument);
   const ends = definition.instrument.questions.filter(({ sourceType }) => sourceType === 'end');
   const sameAnswers = (one: Answers, other: Answers) =>
     Object.keys({ ...one, ...other }).every(

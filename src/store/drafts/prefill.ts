@@ -25,22 +25,21 @@ export const initialDataFromPrefill = (prefill: InterviewPrefill | null | undefi
 
 const text = (value: AnswerValue) => JSON.stringify(value ?? '');
 
+/** The questions that the form answers by itself. */
+export const automaticNames = ({ questions }: Pick<InstrumentDefinition, 'questions'>): Set<string> =>
+  new Set(questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name));
+
 /**
  * Whether a refusal would take answers that somebody has given: more than the prefill, the questionnaire's own values,
  * the interviewer's particulars and what a refusal keeps.
  */
 export function hasGivenAnswers(
-  { questions }: Pick<InstrumentDefinition, 'questions'>,
+  instrument: Pick<InstrumentDefinition, 'questions'>,
   answers: Answers,
   prefill: InterviewPrefill | null | undefined,
 ): boolean {
-  const automatic = questions.filter(({ control }) => control === 'calculated' || control === 'system');
-  const ignored = new Set([
-    ...RECALL_NAMES,
-    ...Object.keys(refusalAnswers(answers)),
-    ...automatic.map(({ name }) => name),
-  ]);
-  const defaults = new Map(questions.map(({ name, defaultValue }) => [name, defaultValue]));
+  const ignored = new Set([...RECALL_NAMES, ...Object.keys(refusalAnswers(answers)), ...automaticNames(instrument)]);
+  const defaults = new Map(instrument.questions.map(({ name, defaultValue }) => [name, defaultValue]));
   const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
   return Object.entries(answers).some(([name, answer]) => {
     const filledIn = ['', [], known[name], defaults.get(name)].map(text);

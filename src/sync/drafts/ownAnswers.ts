@@ -5,6 +5,7 @@ import { changesBetween } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
+import { automaticNames } from '../../store/drafts/prefill';
 
 /** The server adds the outcome. */
 export const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
@@ -14,11 +15,8 @@ export async function hasMore(first: Answers, second: Answers): Promise<boolean>
   const changes = Object.entries(changesBetween(withoutOutcome(second), withoutOutcome(first)));
   const names = changes.filter(([, answer]) => answer !== undefined).map(([name]) => name);
   if (names.length === 0) return false;
-  const { questions } = await builtInQuestionnaire([]);
-  const own = new Set(
-    questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name),
-  );
-  return names.some((name) => !own.has(name));
+  const automatic = automaticNames(await builtInQuestionnaire([]));
+  return names.some((name) => !automatic.has(name));
 }
 
 /** Consent that was given after a refusal is news whatever the answers are. */
