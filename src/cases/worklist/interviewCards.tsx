@@ -48,7 +48,7 @@ export const InterviewCard = memo(function InterviewCard({
 }: InterviewCardProps) {
   const theme = useTheme();
   const styles = useUiStyles();
-  const { action, deletable, discardable, retryDemo } = item;
+  const { action, deletable, discardable, retryLabel } = item;
   const caseAction = caseActionOf(item);
   const caption = mutedCaption(theme);
   const card = (
@@ -86,14 +86,7 @@ export const InterviewCard = memo(function InterviewCard({
       {discardable && onDelete && (
         <Button size="sm" kind="danger" label={t('discard')} onPress={() => onDelete(item)} />
       )}
-      {retryDemo && (
-        <Button
-          size="sm"
-          kind="secondary"
-          label={item.retryLabel ?? t('demoDraftRetry')}
-          onPress={() => onRetryDemo(item)}
-        />
-      )}
+      {retryLabel && <Button size="sm" kind="secondary" label={retryLabel} onPress={() => onRetryDemo(item)} />}
     </CaseCard>
   );
   if (!caseAction) return card;

@@ -108,7 +108,7 @@ test('what can be done with an interview depends on how far it got and why it is
     [{}, 'resume', undefined, []],
     [ready, 'reopen', undefined, ['Not accepted: Wrong site']],
     [{ ...ready, upload_issue: 'consent_refused' }, 'resume', undefined, ['Held: consent was refused.']],
-    [{ ...ready, upload_issue: 'demo_limit' }, undefined, 'default', ['The demo limit was reached']],
+    [{ ...ready, upload_issue: 'demo_limit' }, undefined, 'Try sending again', ['The demo limit was reached']],
     [{ ...ready, upload_issue: 'case_conflict' }, undefined, 'Send again', ['Not accepted: Wrong site', 'Held: the']],
     [{ ...ready, upload_issue: 'standalone_refused' }, undefined, undefined, []],
     [
@@ -124,7 +124,7 @@ test('what can be done with an interview depends on how far it got and why it is
     const refusals = lines.some((line) => line.startsWith('Not')) ? refused(draft().id, 'Wrong site') : undefined;
     const item = buildOne({ drafts: [draft(change)], refusals });
     expect(item.action?.type).toBe(action);
-    expect(item.retryDemo && (item.retryLabel ?? 'default')).toBe(retry);
+    expect(item.retryDemo && item.retryLabel).toBe(retry);
     expect(item.lines).toEqual(lines.map((text) => ({ text: expect.stringMatching(`^${text}`), tone: 'error' })));
   }
 });

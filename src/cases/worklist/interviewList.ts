@@ -39,7 +39,7 @@ export interface InterviewItem {
   /** The interview whose sending is held back and may be tried again. */
   retryDemo?: NamedDraft | undefined;
   retryLabel?: string | undefined;
-  /** The interview that may be deleted, as the server cannot know of it. */
+  /** The interview that may be deleted: the server cannot know of it, no longer asks for it or didn't take it. */
   deletable?: NamedDraft | undefined;
   /** The phone's id of a refusal that the server did not take: nothing about it can be edited. */
   discardable?: string | undefined;

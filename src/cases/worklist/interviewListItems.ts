@@ -70,8 +70,9 @@ const UPLOAD_ISSUES: ReadonlyMap<string, string> = new Map([
 ]);
 /** These are told before anything else about the interview. */
 const DAMAGE_ISSUES: readonly Text[] = ['answers_hash_invalid', 'invalid_definition_pin'];
-const RETRIED_ISSUES: readonly Text[] = ['demo_limit', 'case_conflict', 'overtaken'];
+/** With what is on the button these are sent again. */
 const RETRY_LABELS: ReadonlyMap<string, string> = new Map([
+  ['demo_limit', 'demoDraftRetry'],
   ['case_conflict', 'retryHeld'],
   ['overtaken', 'sendThisCopy'],
 ]);
@@ -202,7 +203,7 @@ function draftItem(
       ? whenText('interviewCompleted', draft.completed_at ?? draft.updated_at)
       : (whenText('interviewStarted', draft.started_at) ?? whenText('interviewLastSaved', draft.updated_at)),
     lines: [...(detail ? caseLines(detail, sync) : []), ...draftIssueLines(draft, refusal)],
-    retryDemo: RETRIED_ISSUES.includes(issue) ? draft : undefined,
+    retryDemo: retryKey ? draft : undefined,
     retryLabel: retryKey && t(retryKey),
     deletable: isUnknownToServer || isClosedOnServer(draft) || isHeld(draft) ? draft : undefined,
     search: [draft.deceased_name, draft.unique_id, ...caseSearch(detail)],
