@@ -27,7 +27,7 @@ export const ownTexts = {
   queuedRefusalMessage: 'This registration will not be sent. Interviews held under its consent, finished ones too, lose every answer, recording and photograph. This cannot be undone.',
   queuedRefusalAction: 'Yes, record the refusal',
   formRefusalMessage: 'What you have entered in this form will be removed. This cannot be undone.',
-  draftClosedOnServer: 'The server no longer asks for this interview: it is already finished, the death was cancelled or counted twice, or you may no longer interview there. Ask your supervisor before you visit the family. If you do not need this copy, delete it.',
+  draftClosedOnServer: 'The server no longer asks for this interview: it is already finished or refused, the death was cancelled or counted twice, or you may no longer interview there. Ask your supervisor before you visit the family. If you do not need this copy, delete it.',
   draftOvertaken: 'Held: elsewhere this interview was finished or changed with other answers, or refused. Send this copy only if it is the right one. If you do not need it, delete it.',
   sendThisCopy: 'Send this copy',
   sendThisCopyTitle: 'Send this copy?',

@@ -7,8 +7,11 @@ import { sendRefusal } from '../sendErrors';
 
 const WAS_SENT = `EXISTS (SELECT 1 FROM meta WHERE key = '${META.codingLeft}' || drafts.id)`;
 
-const IS_CASE_GONE = `(death_id IS NOT NULL AND NOT EXISTS (SELECT 1 FROM cases WHERE cases.death_id = drafts.death_id)
-  AND EXISTS (SELECT 1 FROM meta WHERE key = 'project:' || drafts.project_id || ':${META.casesListed}'))`;
+const CASE = 'SELECT 1 FROM cases WHERE cases.death_id = drafts.death_id';
+/** After a refusal elsewhere the case stays listed: the family may agree one day. */
+const IS_CASE_GONE = `(death_id IS NOT NULL AND (
+  (NOT EXISTS (${CASE}) AND EXISTS (SELECT 1 FROM meta WHERE key = 'project:' || drafts.project_id || ':${META.casesListed}'))
+  OR (draft_sync_blocked = 1 AND EXISTS (${CASE} AND json_extract(cases.row, '$.state') = 'refused'))))`;
 
 /** A draft's row without envelope, completion and prefill. */
 const ROW = `id, project_id, site_id, org_unit_id, completed, updated_at, death_id, unique_id, client_death_id,

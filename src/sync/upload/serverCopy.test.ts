@@ -146,6 +146,18 @@ test('after a lost reply, a later version from the same phone goes without a que
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['Second'], null]);
 });
 
+test('an interview that was refused elsewhere is no longer a next step while its changes are unsent', async () => {
+  const deathId = await deathOnPhone();
+  const id = await beginInterview(deathId);
+  await phone.db.runAsync('UPDATE drafts SET draft_sync_dirty = 1', []);
+  for (const held of phone.server.state.drafts.values()) {
+    Object.assign(held, { status: 'submitted', answers_json: '{}', updated_at: later() });
+  }
+  Object.assign(phone.server.state.deaths.get(deathId) ?? {}, { state: 'refused', updated_at: later() });
+  await syncInterviewer(phone.userId, phone.db);
+  expect([isCaseGone(await getDraftRow(phone.db, id)), await deleteUnsentDraft(phone.db, id)]).toEqual([true, true]);
+});
+
 test('an interview is marked while its death is cancelled, and can then be deleted or, opened again, be sent', async () => {
   const deathId = await deathOnPhone();
   const id = await beginInterview(deathId);
