@@ -237,18 +237,22 @@ describe.each(['PLAINS', 'RIVER'])('Step 1 in %s', (projectId) => {
   );
 });
 
-test('the final step goes on with what was changed in Step 1 after the server had taken it', async () => {
-  await showStep1('RIVER');
-  coding.loseNextReply('/initial/');
-  coding.failNext('/workspace', new NetworkError());
-  press(SAVE_STEP_1);
-  await screen.findByText(/^Could not reach the server/);
-  press('Was an autopsy requested?*: No');
-  lookElsewhere();
-  await screen.findByText(STEP_2);
-  expect(control('Was an autopsy requested?*: No').getAttribute('aria-checked')).toBe('true');
-  expect(control('Save final COD').hasAttribute('disabled')).toBe(true);
-});
+test.each([true, false])(
+  'the final step goes on with a Step 1 that was changed after it was taken: %s',
+  async (isChanged) => {
+    await showStep1('RIVER');
+    coding.loseNextReply('/initial/');
+    coding.failNext('/workspace', new NetworkError());
+    press(SAVE_STEP_1);
+    await screen.findByText(/^Could not reach the server/);
+    if (isChanged) press('Was an autopsy requested?*: No');
+    lookElsewhere();
+    await screen.findByText(STEP_2);
+    expect(control('Was an autopsy requested?*: No').getAttribute('aria-checked')).toBe(String(isChanged));
+    expect(screen.queryAllByText(RESTORED)).toHaveLength(isChanged ? 1 : 0);
+    expect(control('Save final COD').hasAttribute('disabled')).toBe(true);
+  },
+);
 
 test.each([['before the user is back'], ['after the user is back']])(
   'a final save that ends %s is told as what it is, and nothing is entered in vain',

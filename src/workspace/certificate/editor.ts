@@ -133,10 +133,12 @@ export function createEditor(
    */
   function takeOver(earlier: MemoryDraft | undefined): MemoryDraft | undefined {
     if (!earlier || earlier.saved || step !== 'final' || masked) return undefined;
+    const { certificate, adminSeen, revision, processing } = earlier.work;
+    // A change drops the processing, and the server keeps the certificate as it was processed.
+    const isTaken =
+      canonicalJson(processing?.certificate) === canonicalJson(props.workspace.doris?.initial_certificate);
+    if (isTaken) return undefined;
     const work = initialWork(props.workspace, mode, undefined, false);
-    const { certificate, adminSeen, revision } = earlier.work;
-    const content = (value: DorisCertificate) => canonicalJson(certificateToSend(value));
-    if (content(certificate) === content(work.certificate)) return undefined;
     return { key, saved: false, work: { ...work, certificate, adminSeen, revision: revision + 1, notice: CHANGED } };
   }
 
