@@ -1,5 +1,8 @@
+import { openTestStore, testDraft } from '../../testing/testStore';
+import { getDraftRow } from '../drafts/draftLists';
+import { createDraftStore } from '../drafts/drafts';
 import { initialDataFromPrefill } from '../drafts/prefill';
-import { withCorrection } from './followRegistration';
+import { followRegistration, withCorrection } from './followRegistration';
 import { prefillFromRegistration } from './registrationPrefill';
 
 const RAM = { deceased_name: 'Ram Rao', deceased_sex: 'male', date_of_death: '2024-03-10', age_years: '61' };
@@ -50,4 +53,17 @@ test('where the questionnaire asks for no year of birth, one that was registered
   expect(withCorrection(answers, registered, { ...RAM, age_years: '31' })).toEqual({ ...answers, age_adult: 31 });
   const answered = { ...answers, age_adult: 73 };
   expect(withCorrection(answered, YEAR_KNOWN, RAM)).toBe(answered);
+});
+
+test('an interview that followed a correction counts as changed, also when nothing but its page had been', async () => {
+  const db = await openTestStore();
+  const binding = { projectId: 'P', prefill: prefillFromRegistration(RAM) };
+  const store = createDraftStore(db, { projectId: 'P', siteId: 'S', binding });
+  const save = () => store.save(testDraft('d1', filledIn(RAM), new Date().toISOString()));
+  await save();
+  await db.runAsync('UPDATE drafts SET draft_sync_dirty = 0', []);
+  await save();
+  await followRegistration(db, 'd1', { ...RAM, deceased_name: 'Rama Bai' });
+  expect(await getDraftRow(db, 'd1')).toMatchObject({ draft_sync_dirty: 1 });
+  await db.closeAsync();
 });

@@ -101,7 +101,7 @@ export async function followRegistration(
     registered,
   };
   const { changes } = await db.runAsync(
-    `UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = MAX(draft_sync_dirty, ?)
+    `UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = CASE WHEN ? THEN 1 ELSE draft_sync_dirty END
     WHERE id = ? AND envelope = ?`,
     [JSON.stringify({ ...envelope, data }), JSON.stringify(followed), Number(data !== envelope.data), draftId, stored],
   );

@@ -1,7 +1,7 @@
 // Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
 // share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
-import { isOffsetTimestamp, isRecord, type JsonObject } from '../../lib/guards';
+import { isOffsetTimestamp, type JsonObject } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
 import {
   type Answers,
@@ -11,7 +11,7 @@ import {
   PinnedDefinitionError,
   readDefinitionPin,
 } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
@@ -31,7 +31,14 @@ import { hasBegunCoding } from '../upload/sentCoding';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
-import { envelopeExtras, type FetchedServerDraft, fetchServerDraft, normalizedEnvelope } from './serverDrafts';
+import {
+  editableDraft,
+  envelopeExtras,
+  type FetchedServerDraft,
+  fetchDraftReply,
+  fetchServerDraft,
+  normalizedEnvelope,
+} from './serverDrafts';
 import {
   agreed,
   asRead,
@@ -81,9 +88,6 @@ function parseLocalEnvelope({ id, envelope }: SyncItem): DraftEnvelope {
   return { ...draft, ...(isOffsetTimestamp(startedAt) && { startedAt }), ...envelopeExtras(others) };
 }
 
-const finishedAnswers = (reply: unknown): Answers | undefined =>
-  isRecord(reply) && isRecord(reply.draft) && reply.draft.status === 'submitted' ? answersIn(reply) : undefined;
-
 /** Unsent changes may be no more than a lost reply, or a page that was turned. Who reopened it wants to go on with it. */
 async function hasNews(db: StoreHandle, item: SyncItem, finished: Answers): Promise<boolean> {
   const { data, reopenedAtV1 } = JSON.parse(item.envelope) as DraftEnvelope;
@@ -97,24 +101,21 @@ async function fetchCopyOf(
   db: StoreHandle,
   item: SyncItem,
 ): Promise<FetchedServerDraft | undefined> {
-  try {
-    const fetched = await fetchServerDraft(accountId, item.server_draft_id ?? '', item.project_id ?? '');
-    if (!isSameCase(fetched.draft, item)) throw new Error('server_draft_case_mismatch');
-    return fetched;
-  } catch (error) {
-    const isDeleted = error instanceof ApiError && error.status === 404;
-    if (!isDeleted && !(error instanceof Error && error.message === 'server_draft_not_editable')) throw error;
-    const finished = finishedAnswers(error.cause);
-    const isFinished = finished !== undefined;
-    if (isFinished) await tellOfReplaced(db, item.id);
-    const isGone =
-      isFinished &&
-      !(await hasBegunCoding(db, item.id)) &&
-      (await deleteFinishedElsewhere(db, item.id, item.envelope, !(await hasNews(db, item, finished))));
-    // Under an open form it stays as it is: without any change it goes with the next sync.
-    if (!isGone && !(isFinished && isDraftOpen(item.id))) await blockSync(db, item);
-    return undefined;
+  const { id, server_draft_id, project_id } = item;
+  const reply = await unlessMissing(fetchDraftReply(accountId, server_draft_id ?? '', project_id ?? ''));
+  if (reply?.draft.status === 'draft') {
+    if (!isSameCase(reply.draft, item)) throw new Error('server_draft_case_mismatch');
+    return editableDraft(reply);
   }
+  const isFinished = reply?.draft.status === 'submitted';
+  if (isFinished) await tellOfReplaced(db, id);
+  const isGone =
+    isFinished &&
+    !(await hasBegunCoding(db, id)) &&
+    (await deleteFinishedElsewhere(db, id, item.envelope, !(await hasNews(db, item, answersIn(reply.body)))));
+  // Under an open form it stays as it is: without any change it goes with the next sync.
+  if (!isGone && !(isFinished && isDraftOpen(id))) await blockSync(db, item);
+  return undefined;
 }
 
 async function coveredByRefusal(db: StoreHandle, item: SyncItem): Promise<readonly string[]> {

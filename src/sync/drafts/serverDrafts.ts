@@ -144,18 +144,28 @@ export function normalizedEnvelope(
   return { ...draft, ...(isOffsetTimestamp(startedAt) && { startedAt }), ...envelopeExtras(server) };
 }
 
-export async function fetchServerDraft(
+interface ServerDraftReply {
+  draft: ServerDraftSummary;
+  /** With everything else, unchecked. */
+  body: JsonObject;
+}
+
+/** Also one that was finished or given up. */
+export async function fetchDraftReply(
   accountId: string,
   serverDraftId: string,
   projectId: string,
-): Promise<FetchedServerDraft> {
+): Promise<ServerDraftReply> {
   checked(isDraftId(serverDraftId));
   const path = `${INTAKE_API}/drafts/${encodeURIComponent(serverDraftId)}`;
   const { body } = await authedRequest(accountId, path, { projectId });
   checked(isRecord(body));
-  const draft = serverSummary(body.draft, serverDraftId);
-  if (draft.status !== 'draft') throw new Error('server_draft_not_editable', { cause: body });
-  const envelope = serverEnvelope(body.envelope, serverDraftId);
+  return { draft: serverSummary(body.draft, serverDraftId), body };
+}
+
+export function editableDraft({ draft, body }: ServerDraftReply): FetchedServerDraft {
+  if (draft.status !== 'draft') throw new Error('server_draft_not_editable');
+  const envelope = serverEnvelope(body.envelope, draft.draft_id);
   const prefill = body.prefill ?? {};
   checked(isRecord(prefill));
   const held = Array.isArray(body.server_attachments) ? body.server_attachments : [];
@@ -163,6 +173,9 @@ export async function fetchServerDraft(
   const answersSha256 = isSha256(hash) ? hash.toLowerCase() : null;
   return { draft, envelope, prefill, serverAttachments: held.filter(isText), answersSha256 };
 }
+
+export const fetchServerDraft = async (accountId: string, serverDraftId: string, projectId: string) =>
+  editableDraft(await fetchDraftReply(accountId, serverDraftId, projectId));
 
 /** The server's draft that holds a refusal; it is fetched when the interview is opened. */
 export async function keepServerDraftId(db: StoreHandle, draftId: string, serverDraftId: unknown): Promise<void> {
