@@ -168,14 +168,13 @@ const hasUnsentChanges = ({ draft_sync_dirty, server_draft_id, base_updated_at }
   Boolean(draft_sync_dirty) || !server_draft_id || !isOffsetTimestamp(base_updated_at);
 
 /** Takes over what another device has changed; the phone has nothing of its own to send. */
-async function pullSnapshot(
-  accountId: string,
+async function takeOver(
   db: StoreHandle,
   item: SyncItem,
+  fetched: FetchedServerDraft | undefined,
   defaults?: DraftDefaults,
 ): Promise<DraftSyncResult> {
   const { id: draftId, base_updated_at: known } = item;
-  const fetched = await fetchCopyOf(accountId, db, item);
   if (!fetched || !known || !isLater(fetched.draft.updated_at, known)) return nothingDone(draftId);
   return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
 }
@@ -215,14 +214,14 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
   if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
   const consent = await consentForDraft(db, item);
   if (isRefused(local.data, consent?.record.envelope.decision)) return nothingDone(item.id);
-  if (!hasUnsentChanges(item)) return pullSnapshot(accountId, db, item);
+  if (!hasUnsentChanges(item)) return takeOver(db, item, await fetchCopyOf(accountId, db, item));
   if (item.server_draft_id) {
     const held = await fetchCopyOf(accountId, db, item);
     // Once it is finished the server would begin another one, and after a refusal have again what was taken back.
     if (!held) return nothingDone(item.id);
     if (await isFromElsewhere(db, item, held)) {
       const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
-      if (isOnlyTurned) return pullSnapshot(accountId, db, item);
+      if (isOnlyTurned) return takeOver(db, item, held);
       // Noted first, since the reply that tells of it may be lost.
       await tellWhenOpened(db, item.id);
     }
@@ -320,7 +319,7 @@ export async function reconcileCaseDraft(
   try {
     if (hasUnsentChanges(item)) return result(await syncDraftSnapshot(accountId, db, item));
     if (detail.my_draft_id && detail.my_draft_id !== item.server_draft_id) return result(localKept(id));
-    return result(await pullSnapshot(accountId, db, item, defaults));
+    return result(await takeOver(db, item, await fetchCopyOf(accountId, db, item), defaults));
   } catch (error) {
     // What the server does not take any more, the phone goes on with alone; the row says why.
     if (error instanceof ApiError && error.status === 409) return result(nothingDone(id));
