@@ -296,6 +296,26 @@ describe('with a server', () => {
     expect(await readStoredAnswers(phone.db, imported.draftId)).toMatchObject(corrected);
   });
 
+  test('a correction is followed too after a newer copy from the browser has replaced unsent answers', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const { projectId } = flat;
+    const begun = await open({ deathId });
+    const answers = { ...startAnswers(begun.interview as LoadedInterview), Id10013: 'yes' };
+    await answer(begun, answers);
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    const [onServer] = phone.server.state.drafts.values();
+    const updated_at = new Date(Date.now() + 60_000).toISOString();
+    const answers_json = JSON.stringify({ ...answers, Id10007: 'From the browser' });
+    Object.assign(onServer ?? {}, { answers_json, updated_at, saved_at: updated_at, saved_by: 'browser' });
+    await answer(begun, { ...answers, Id10007: 'Typed offline' });
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+
+    Object.assign(phone.server.state.deaths.get(deathId)?.fields ?? {}, { deceased_sex: 'male', age_years: '31' });
+    expect((await open({ projectId }, begun.draftId)).interview?.differsFromRegistration).toBe(false);
+    const followed = { Id10007: 'From the browser', Id10019: 'male', age_adult: 31 };
+    expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject(followed);
+  });
+
   test('answers that a newer copy replaced while nobody looked are told of when the interview is opened', async () => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });

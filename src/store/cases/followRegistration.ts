@@ -49,7 +49,8 @@ export function withCorrection(answers: Answers, before: RegisteredDeceased, now
 }
 
 /** Whether an answer says something else of the deceased than the registration. */
-function isContradicted(answers: Answers, registered: RegisteredDeceased): boolean {
+export function isContradicted(answers: Answers, registered: RegisteredDeceased): boolean {
+  if (!registered.deceased_name) return false;
   const known = Object.entries(answersFrom(registered));
   return known.some(([name, value]) => answers[name] !== undefined && text(answers[name]) !== text(value));
 }

@@ -8,6 +8,7 @@ import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { clockOffsetField } from '../../server/phoneClock';
+import { isContradicted } from '../../store/cases/followRegistration';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
@@ -144,10 +145,11 @@ async function adoptKeptCopy(
   // One that is still what the phone's was made from only seems newer because a clock was set back: taking it would undo
   // everything since.
   if (base_updated_at && !isLater(summary.updated_at, base_updated_at)) return nothingDone(id);
+  const prefill = await getDraftPrefill(db, id);
   const adopted = normalizedEnvelope(envelope, summary, {
     id,
     defaults: local,
-    prefill: await getDraftPrefill(db, id),
+    prefill,
     startedAt: local.startedAt,
     createdAt: local.createdAt,
   });
@@ -155,7 +157,9 @@ async function adoptKeptCopy(
   if (isDraftOpen(id)) return localKept(id);
   if (!(await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary))) return localKept(id);
   // The other device may know nothing of a correction of the registration that these answers had followed.
-  await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
+  if (prefill?.registered && isContradicted(adopted.data, prefill.registered)) {
+    await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
+  }
   if (conflict) await tellWhenOpened(db, id);
   return agreed(id, conflict);
 }
