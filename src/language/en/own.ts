@@ -75,6 +75,7 @@ export const ownTexts = {
   clockAskTitle: 'Is this the right date and time?',
   clockAskBody: 'This phone shows {now}. Without the server, only you can tell.',
   clockIsRight: 'Yes, it is right',
+  dataRestoreKeptOpen: 'What is open on this phone was not replaced. Close it, then restore again.',
   maintenanceTitle: 'Server maintenance',
   maintenanceBody: 'Coding, review and supervision open again by themselves when it is over. Interviews go on meanwhile.',
 } as const satisfies Texts;

@@ -72,6 +72,7 @@ export const ownTexts: Translated<typeof English> = {
   clockAskTitle: 'क्या यह तारीख और समय सही है?',
   clockAskBody: 'इस फ़ोन पर {now} है। सर्वर के बिना यह केवल आप बता सकते हैं।',
   clockIsRight: 'हाँ, सही है',
+  dataRestoreKeptOpen: 'इस फ़ोन पर जो खुला है, उसे नहीं बदला गया। उसे बंद करें, फिर बैकअप दोबारा वापस लाएँ।',
   maintenanceTitle: 'सर्वर का रखरखाव',
   maintenanceBody: 'यह पूरा होने पर कोडिंग, रिव्यू और सुपरवाइज़र का काम अपने आप फिर खुल जाएगा। इस बीच इंटरव्यू चलते रह सकते हैं।',
 };

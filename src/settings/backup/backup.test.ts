@@ -136,7 +136,7 @@ test('a case that is open for coding keeps the answers that the coder reads', as
   await markCompleted(target, 'a', { valid: true, issues: [] });
 
   await session.openOfflineCase();
-  expect(await restore()).toEqual({ restored: 0, skipped: 1 });
+  expect(await restore()).toEqual({ restored: 0, skipped: 1, keptOpen: true });
   expect(await answersOf(target)).toEqual({ a: 'Ravi null 0' });
   session.close();
   expect(await restore()).toEqual({ restored: 1, skipped: 0 });

@@ -26,6 +26,8 @@ import {
 export interface RestoreResult {
   restored: number;
   skipped: number;
+  /** Some should have been replaced, and are open on the phone. */
+  keptOpen?: true;
 }
 
 type Table = (typeof BACKED_UP_TABLES)[number] | 'registrations';
@@ -173,13 +175,14 @@ async function restoreStandalone(
   answers: RestoreAnswers,
 ): Promise<RestoreResult> {
   const both = await differing(db, source);
-  const replaced: string[] = [];
+  const wanted: string[] = [];
   for (const question of ['newer_in_file', 'newer_local'] as const) {
     const ids = both.filter((row) => (row.newer_in_file === 1) === (question === 'newer_in_file')).map(({ id }) => id);
     if (ids.length > 0 && answers[question] === undefined) throw new BackupError(question, ids.length);
-    // A form that is open would write its own answers back.
-    if (answers[question]) replaced.push(...ids.filter((id) => !isDraftOpen(id)));
+    if (answers[question]) wanted.push(...ids);
   }
+  // A form that is open would write its own answers back.
+  const replaced = wanted.filter((id) => !isDraftOpen(id));
   for (const id of replaced) await deleteDraftForGood(db, id);
   const kept = both.map(({ id }) => id).filter((id) => !replaced.includes(id));
   const ids = await idsOf(db, 'SELECT id FROM bak.drafts WHERE project_id = ?', [source]);
@@ -194,7 +197,7 @@ async function restoreStandalone(
     [target, list],
   );
   const skipped = ids.filter((id) => here.has(id)).length;
-  return { restored: ids.length - skipped, skipped };
+  return { restored: ids.length - skipped, skipped, ...(replaced.length < wanted.length && { keptOpen: true }) };
 }
 
 /** Anybody can have made the file, and one interview that is no JSON would break the list of all. */

@@ -3,6 +3,7 @@ import { errorText } from '../../kit/errorText';
 import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
+import { joined } from '../../lib/joined';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { StoreHandle } from '../../model/storeHandle';
 import { showAlert } from '../../platform/dialogs';
@@ -84,9 +85,9 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   async function doRestore(fileUri: string, answers: RestoreAnswers): Promise<string> {
     const { isRestoreQuestion, restoreBackup } = await import('./restore');
     try {
-      const result = await restoreBackup(db, userId, fileUri, passphrase, answers);
+      const { keptOpen, ...counts } = await restoreBackup(db, userId, fileUri, passphrase, answers);
       onChanged?.();
-      return t('dataRestoreDone', { ...result });
+      return joined([t('dataRestoreDone', counts), keptOpen && t('dataRestoreKeptOpen')], ' ');
     } catch (error) {
       if (!isRestoreQuestion(error)) throw error;
       const { code: about, count } = error;
