@@ -17,6 +17,8 @@ export interface HomeSummary {
   inProgress: InterviewItem[];
   needVisit: number;
   drafts: number;
+  /** One of the drafts was not taken by the server, or is no longer asked for. */
+  hasHeld?: boolean;
 }
 
 export interface HomeViewProps {
@@ -75,14 +77,16 @@ function Counts({
 }: HomeViewProps & { waits: boolean }) {
   const named = (value: number | undefined, label: string, onPress: (() => void) | undefined) =>
     onPress && `${value ?? ''} ${label}. ${t('homeView')}`;
-  const count = (value: number, label: string, onPress: (() => void) | undefined) =>
+  const count = (value: number, label: string, onPress: (() => void) | undefined, notice?: string) =>
     value > 0 && (
       <ListRow
         key={label}
         label={label}
+        secondary={notice}
+        secondaryTone="destructive"
         value={String(value)}
         numeric
-        accessibilityLabel={named(value, label, onPress)}
+        accessibilityLabel={named(value, notice ? `${label}. ${notice}` : label, onPress)}
         onPress={onPress}
       />
     );
@@ -101,7 +105,7 @@ function Counts({
       />
     ),
     count(summary.needVisit, t('filterTodo'), onViewTodo),
-    count(summary.drafts, t('filterDrafts'), onViewDrafts),
+    count(summary.drafts, t('filterDrafts'), onViewDrafts, summary.hasHeld ? t('syncNeedsAttention') : undefined),
   ];
   if (!rows.some(Boolean)) return null;
   return (

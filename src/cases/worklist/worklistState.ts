@@ -188,6 +188,7 @@ export const homeSummary = (items: readonly InterviewItem[], counts: InterviewCo
   inProgress: items.filter(({ action }) => action?.type === 'resume' && !isCaseGone(action.draft)),
   needVisit: counts.todo,
   drafts: counts.drafts,
+  hasHeld: items.some(({ kind, lines }) => kind === 'drafts' && lines.some(({ tone }) => tone === 'error')),
 });
 
 export interface ProjectPlaces {

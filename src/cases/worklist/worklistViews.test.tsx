@@ -41,12 +41,20 @@ function home(change: Partial<HomeViewProps>) {
 const isDisabled = (name: string) => screen.getByRole('button', { name }).getAttribute('aria-disabled') === 'true';
 
 test('the home leads to the next step, and to sending when something waits', async () => {
-  const summary = { inProgress: [item('new'), item('old')], needVisit: 3, drafts: 2 };
-  const { calls, unmount } = home({ summary, unsent: 0, unsentFiles: 2, startClosed: true, onViewTodo: () => {} });
+  const summary = { inProgress: [item('new'), item('old')], needVisit: 3, drafts: 2, hasHeld: true };
+  const { calls, unmount } = home({
+    summary,
+    unsent: 0,
+    unsentFiles: 2,
+    startClosed: true,
+    onViewTodo: () => {},
+    onViewDrafts: () => {},
+  });
   screen.getByText('Attached files also waiting: 2');
   screen.getByText('Name of new');
   screen.getByText('2 drafts in progress');
   screen.getByRole('button', { name: '3 To do. View' });
+  screen.getByRole('button', { name: '2 Drafts. Needs attention. View' });
   expect(isDisabled('New interview')).toBe(true);
   await press('Resume draft');
   await press('Send now');
