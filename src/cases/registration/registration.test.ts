@@ -145,20 +145,25 @@ test('on a slow network the places are awaited, not declared missing', async () 
   expect(placeToChoose(offline.view())).toBe('noSites');
 });
 
-test('what a family has begun to tell can be saved although the grant and the session have gone meanwhile', async () => {
-  await syncedPhone();
-  const form = await openForm({ projectId: flat.projectId });
-  form.session.choose({ target: form.session.view().places.targets[0] });
-  form.write(RADHA);
-  await grant(form);
-  Object.assign(phone.server.state.users.get(userId) ?? {}, { grants: [] });
-  await refreshReferenceData(userId, db, { force: true }).catch(() => {});
-  for (const session of phone.server.state.sessions.values()) session.ended = true;
-  await form.session.load();
-  expect(form.session.view().opening).toBe('');
-  await form.actions.save(false);
-  expect(await listRegistrations(db)).toMatchObject([{ project_id: flat.projectId, state: 'pending' }]);
-});
+test.each(['before', 'after'])(
+  'what a family has begun to tell can be saved, its place chosen %s the grant and the session have gone',
+  async (when) => {
+    await syncedPhone();
+    const form = await openForm({ projectId: flat.projectId });
+    const choosePlace = () => form.session.choose({ target: form.session.view().places.targets[0] });
+    if (when === 'before') choosePlace();
+    form.write(RADHA);
+    await grant(form);
+    Object.assign(phone.server.state.users.get(userId) ?? {}, { grants: [] });
+    await refreshReferenceData(userId, db, { force: true }).catch(() => {});
+    for (const session of phone.server.state.sessions.values()) session.ended = true;
+    await form.session.load();
+    expect(form.session.view().opening).toBe('');
+    if (when === 'after') choosePlace();
+    await form.actions.save(false);
+    expect(await listRegistrations(db)).toMatchObject([{ project_id: flat.projectId, state: 'pending' }]);
+  },
+);
 
 test('a death with informant, identifiers and position waits for the next sync and reaches the server', async () => {
   await syncedPhone();

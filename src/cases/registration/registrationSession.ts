@@ -226,7 +226,8 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       const wanted = state.target ?? meant.place;
       const target = wanted && targets.find((candidate) => samePlace(candidate, wanted));
       // The grant was taken away while the family was telling: what is begun can still be saved.
-      if (state.target && !target && hasContent(state.fields)) return;
+      const isTaken = state.target ? !target : !targets.length && targetsOf(state.places, state.projectId).length > 0;
+      if (isTaken && hasContent(state.fields)) return;
       change({ known, places, projectId, target: target ?? (targets.length === 1 ? targets[0] : undefined) });
     }
     readProject();
