@@ -3,6 +3,7 @@ import type { AccessSummary } from '../model/access';
 import { ApiError, NotInSlotError } from '../model/errors';
 import { ACCESS_PATH } from '../server/api';
 import { ErrorCode } from '../server/errorCodes';
+import { isOutOfReach } from '../server/network';
 import { flushPerformanceTelemetry } from '../server/telemetry';
 import { accountStoreIdentityMode } from '../store/db/accountSlots';
 import { publishAccessSummary, setTermsRequired } from './accountAccess';
@@ -56,6 +57,10 @@ export async function refreshAccessSummaryForAction(userId: string): Promise<Acc
   if (!(await canAsk(userId))) throw new ApiError(401, ErrorCode.UNAUTHORIZED);
   return fetchAccess(userId);
 }
+
+/** Whether no answer comes, whatever the phone says of its network. */
+export const isServerAway = (userId: string): Promise<boolean> =>
+  refreshAccessSummaryForAction(userId).then(() => false, isOutOfReach);
 
 export async function acceptDeviceTerms(userId: string): Promise<void> {
   await authedRequest(userId, '/api/v1/me/terms', { method: 'POST', body: { accept_terms: true } });

@@ -1,4 +1,5 @@
 // The app-wide state without its rendering: who is on the phone, what is locked, what went wrong.
+import { isServerAway } from '../accounts/accessRefresh';
 import {
   accountServerChanged,
   bindLegacyAccounts,
@@ -13,6 +14,7 @@ import {
 import { standaloneModeAvailable } from '../accounts/standaloneAccount';
 import { errorText } from '../kit/errorText';
 import { requestedUiLocale, setUiLocale, subscribeUiLanguages, uiLocale } from '../language/i18n';
+import { singleFlight } from '../lib/singleFlight';
 import type { AccountRecord, DeviceRecord, Slot } from '../model/account';
 import { ApiError, isSessionEnd, NotInSlotError, OfflineError } from '../model/errors';
 import type { StoreHandle } from '../model/storeHandle';
@@ -84,17 +86,22 @@ const isClosed = (account: AccountRecord | undefined): boolean =>
 
 /**
  * What the screens learn of an account. An interview with a family isn't broken off by an ended session, new terms or a
- * changed grant: they count once it is closed. Terms that nobody can accept without a network wait for one. The right to
- * code on the phone counts at once, as no cause can be saved without it.
+ * changed grant: they count once it is closed. The right to code on the phone counts at once, as no cause can be saved
+ * without it. Terms that nobody can accept now wait until the server can be reached.
  */
-function shownAccount(stored: AccountRecord, shown: AccountRecord | undefined, isWorking: boolean): AccountRecord {
+function shownAccount(
+  stored: AccountRecord,
+  shown: AccountRecord | undefined,
+  isWorking: boolean,
+  termsWait: boolean,
+): AccountRecord {
   if (isClosed(stored)) return stored;
   if (isWorking && shown && !shown.needs_sign_in && !shown.terms_required) {
     const { access_blocked, offline_coding_access } = stored;
     return { ...shown, access_blocked, offline_coding_access };
   }
   const { terms_required, ...others } = stored;
-  return terms_required && isOffline() ? others : stored;
+  return terms_required && termsWait ? others : stored;
 }
 
 const sameJson = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
@@ -112,6 +119,8 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   let holds = 0;
   let changedDuringHold = false;
   let loopRunning = false;
+  /** Android may call a phone connected whose network leads nowhere. */
+  let serverAway = false;
 
   function change(next: Partial<AppView>): void {
     view = { ...view, ...next };
@@ -173,7 +182,10 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
         if (generation !== reloadGeneration) return;
       }
       accounts = stored;
-      const shown = stored.map((account) => shownAccount(account, sameUser(view.accounts, account), holds > 0));
+      const termsWait = serverAway || isOffline();
+      const shown = stored.map((account) =>
+        shownAccount(account, sameUser(view.accounts, account), holds > 0, termsWait),
+      );
       const deviceChanged = !sameJson(device, view.device);
       change({
         slot,
@@ -191,6 +203,20 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
   }
 
   const reloadSoon = () => void reload().catch(reportBackgroundError);
+
+  async function setServerAway(isAway: boolean): Promise<void> {
+    if (isAway === serverAway) return;
+    serverAway = isAway;
+    await reload();
+  }
+
+  const termsChecks = singleFlight<void>();
+  /** An account with new terms isn't synced, so nothing else would tell whether they can be accepted. */
+  const checkTerms = () =>
+    termsChecks.run(async () => {
+      const waiting = accounts.find(({ terms_required, needs_sign_in }) => terms_required && !needs_sign_in);
+      await setServerAway(waiting !== undefined && (await isServerAway(waiting.user_id)));
+    });
 
   /** Without the server the app goes on with the languages that it has. */
   function refreshUiPacks(locale = requestedUiLocale()): void {
@@ -251,6 +277,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
     saveOpenWork,
     dataChanged,
     reload,
+    checkTerms,
     reportBackgroundError,
     clearBackgroundError,
   };
@@ -318,6 +345,8 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       lockNow,
       switchSlot,
       dataChanged,
+      /** Accepting them has just failed for want of a server. */
+      postponeTerms: () => setServerAway(true),
       clearError: () => setError(),
       dismissBackgroundError: clearBackgroundError,
       activity: () => autoLock?.activity(),
@@ -345,6 +374,7 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
         };
       },
       async syncAccount(userId: string, db: StoreHandle, handlers?: NativeSyncHandlers): Promise<SyncReport> {
+        checkTerms().catch(() => {});
         const result = await services.runNativeSync(userId, db, handlers);
         refreshUiPacks();
         return result;

@@ -12,6 +12,7 @@ const foregroundWork = (change: Partial<ForegroundWork>): ForegroundWork => ({
   saveOpenWork: async () => {},
   dataChanged() {},
   reload: async () => {},
+  checkTerms: async () => {},
   reportBackgroundError() {},
   clearBackgroundError() {},
   ...change,

@@ -18,6 +18,7 @@ export interface ForegroundWork {
   saveOpenWork(): Promise<void>;
   dataChanged(): void;
   reload(): Promise<void>;
+  checkTerms(): Promise<void>;
   reportBackgroundError(error: unknown): void;
   clearBackgroundError(): void;
 }
@@ -29,6 +30,7 @@ const hasSignedOut = async (userId: string): Promise<boolean> =>
 
 /** One account after another; one that left the slot, was locked or signed out meanwhile is skipped. */
 async function forEachOnline(work: ForegroundWork, refresh: (account: AccountRecord) => Promise<void>): Promise<void> {
+  work.checkTerms().catch(() => {});
   try {
     for (const account of work.accounts().filter(canGoOnline)) {
       try {

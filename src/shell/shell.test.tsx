@@ -9,6 +9,8 @@ import type { SyncServices } from '../app-state/services';
 import { Screen } from '../kit/phone/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
+import { answerRequestsWith } from '../platform/http.node';
+import { setLifecycle } from '../platform/lifecycle.node';
 import { setNetworkState } from '../platform/network.node';
 import {
   deleteSecureItem,
@@ -275,6 +277,18 @@ test('the terms cover everything until they are accepted', async () => {
   await press('I accept the terms');
   await screen.findByRole('heading', { name: 'Unlock' });
   expect(screen.queryByRole('heading', { name: 'Terms and Conditions' })).toBeNull();
+});
+
+test('terms that nobody can accept, as no server answers, stop nobody until one does', async () => {
+  await openTerms();
+  answerRequestsWith(() => Promise.reject(new TypeError('no route')));
+  await press('I accept the terms');
+  await screen.findByText(/^The server could not be reached\. Go on working/);
+  expect(screen.queryByRole('heading', { name: 'Terms and Conditions' })).toBeNull();
+  answerRequestsWith(phone.server.fetch);
+  act(() => setLifecycle('background'));
+  act(() => setLifecycle('active'));
+  await screen.findByRole('heading', { name: 'Terms and Conditions' });
 });
 
 test('a sign-out from the terms that failed says so where it has led', async () => {

@@ -27,6 +27,7 @@ const NO_DEVICE = {
   syncAccount: () => Promise.reject(new Error('no_local_store')),
   holdRefresh: () => nothing,
   dataChanged: nothing,
+  postponeTerms: async () => {},
   clearError: nothing,
   dismissBackgroundError: nothing,
   activity: nothing,

@@ -17,6 +17,7 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { isSessionEnd } from '../../model/errors';
+import { isOutOfReach, startPatience } from '../../server/network';
 import { routeOf } from '../navigation';
 import { needsServer } from './accessGate';
 
@@ -44,7 +45,7 @@ function useErrorToasts(pageShown: boolean): void {
 /** The three ways out of the page, one at a time. */
 function useGateActions(account: AccountRecord | undefined, routeUserId: string | undefined) {
   const router = useRouter();
-  const { lockNow, reload, clearError } = useAppState();
+  const { lockNow, reload, postponeTerms, clearError } = useAppState();
   const { show } = useToast();
   const { busy, run: runAlone } = useAction();
   const [message, setMessage] = useState('');
@@ -79,7 +80,14 @@ function useGateActions(account: AccountRecord | undefined, routeUserId: string 
   const accept = () =>
     run(
       async (userId) => {
-        await acceptDeviceTerms(userId);
+        try {
+          await startPatience()(() => acceptDeviceTerms(userId));
+        } catch (error) {
+          if (!isOutOfReach(error)) throw error;
+          await postponeTerms();
+          show({ kind: 'info', text: t('termsLater') });
+          return;
+        }
         await reload();
         if (latestRoute.current === userId) {
           router.replace({ pathname: '/unlock', params: { userId, refresh: '1' } });
