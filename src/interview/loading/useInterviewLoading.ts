@@ -20,15 +20,16 @@ type InterviewLoading =
   | { kind: 'blocked'; message: string }
   | { kind: 'loaded'; interview: LoadedInterview; load: number };
 
-/** What the interviewer has to know before going on. */
-function openingNotice(interview: LoadedInterview): string {
-  const ofServer = [
-    interview.caseGone && 'draftClosedOnServer',
-    interview.closedOnServer && 'draftSyncBlockedAttention',
-    interview.changedElsewhere && 'draftConflictNotice',
-  ].find(Boolean);
+/** What the interviewer has to know before going on. Two lines of it show at once, so what asks for something comes first. */
+function openingNotice({ caseGone, closedOnServer, changedElsewhere, differsFromRegistration }: LoadedInterview) {
+  const closed = caseGone ? 'draftClosedOnServer' : closedOnServer && 'draftSyncBlockedAttention';
+  const notices = [
+    closed,
+    differsFromRegistration && 'interviewDiffersFromRegistration',
+    !closed && changedElsewhere && 'draftConflictNotice',
+  ] as const;
   return joined(
-    [ofServer && t(ofServer), interview.differsFromRegistration && t('interviewDiffersFromRegistration')],
+    notices.map((key) => key && t(key)),
     '\n',
   );
 }
