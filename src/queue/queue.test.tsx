@@ -269,6 +269,17 @@ describe('code now', () => {
     expect(codeOwnSubmission).toHaveBeenCalledTimes(5);
   });
 
+  test.each([
+    ['maintenance', []],
+    ['forbidden', ['lost']],
+  ])('a 403 for %s leads to %j', async (code, expected) => {
+    api = { ...api, codeOwnSubmission: () => Promise.reject(new ApiError(403, code)) };
+    render(button('a'));
+    await start();
+    await screen.findByRole('alert');
+    expect(opened).toEqual(expected);
+  });
+
   test("releases the coder's other case after a question", async () => {
     api = await deskOf(server, PRACTICE.interviewerAndCoder);
     const [held, own] = (await api.getCodingAvailable()).forms.map((row) => row.va_sid) as [string, string];

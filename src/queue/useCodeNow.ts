@@ -6,6 +6,7 @@ import { type IsCurrent, useLatest } from '../lib/useLatest';
 import { useStableCallback } from '../lib/useStableCallback';
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
+import { isOutOfReach } from '../server/network';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import { shortCaseNumber } from './caseTexts';
 import { useReleaseQuestion } from './useReleaseQuestion';
@@ -18,7 +19,7 @@ export interface CodeNowProps {
   vaSid: string;
   disabled?: boolean | undefined;
   onOpen: (vaSid: string) => void;
-  /** The server answered 403. */
+  /** The server answered 403, and not for its maintenance. */
   onAccessLost: () => void;
 }
 
@@ -89,7 +90,7 @@ export function useCodeNow({ api, vaSid, disabled = false, ...host }: CodeNowPro
       if (!isCurrent()) return;
       const refused = refusedClaim(error);
       settle(refused ?? { phase: 'idle', message: errorText(error) });
-      if (!refused && error instanceof ApiError && error.status === 403) onAccessLost();
+      if (!refused && error instanceof ApiError && error.status === 403 && !isOutOfReach(error)) onAccessLost();
       return;
     }
     if (!isCurrent()) return;
