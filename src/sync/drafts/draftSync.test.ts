@@ -2,6 +2,7 @@ import type { CaseDetail } from '../../model/cases';
 import type { Answers } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { answerRequestsWith } from '../../platform/http.node';
+import { queueAction } from '../../store/cases/caseActions';
 import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
 import { getMeta, setMeta } from '../../store/db/meta';
@@ -13,7 +14,7 @@ import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { getServerAttachments, saveAttachment } from '../../store/media/attachmentStore';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
-import { queueDeath } from '../../testing/testWork';
+import { queueDeath, queueInterview } from '../../testing/testWork';
 import { historyNotices } from '../upload/historyNotices';
 import { uploadQueuedWork } from '../upload/uploadQueue';
 import { reconcileCaseDraft, recoverRefusalDraft, syncDraftSnapshot } from './draftSync';
@@ -187,17 +188,31 @@ test('answers that the respondent took back in the browser don’t return to the
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 });
 });
 
+/** With the same interviewer's other phone. */
+async function refuseElsewhere(): Promise<void> {
+  await queueInterview(otherDb, { Id10013: 'no' }, { binding: { deathId: detail.death_id } });
+  await uploadQueuedWork(phone.userId, otherDb);
+}
+/** Noted before the visit, and sent now. */
+async function sendRefusedCall(): Promise<void> {
+  const { project_id, death_id } = detail;
+  const body = { outcome: 'refused' } as const;
+  await queueAction(phone.db, { client_id: crypto.randomUUID(), project_id, kind: 'attempt', death_id, body });
+  await uploadQueuedWork(phone.userId, phone.db);
+}
+const nothing = async () => {};
 test.each([
-  ['had begun before the respondent refused in the browser stays on the phone', -1, 0],
-  ['began after a refusal goes to the server', 1, 1],
-])('an interview that %s', async (_, minutes, sent) => {
+  ['had begun before the respondent refused elsewhere stays on the phone', nothing, refuseElsewhere, 0],
+  ['began after a refusal goes to the server', refuseElsewhere, nothing, 1],
+  ['began after a refused call goes to the server, also when the call is sent later', nothing, sendRefusedCall, 1],
+])('an interview that %s', async (_, before, after, sent) => {
   const id = crypto.randomUUID();
+  await before();
   await answer(id, { Id10017: 'Meera' });
-  const begun = JSON.parse((await readSyncItem(phone.db, id))?.envelope ?? '').startedAt;
-  const updated_at = new Date(Date.parse(begun) - minutes * 60_000).toISOString();
-  Object.assign(phone.server.state.deaths.get(detail.death_id) ?? {}, { state: 'refused', updated_at });
+  await after();
+  expect(phone.server.state.deaths.get(detail.death_id)).toMatchObject({ state: 'refused' });
   await sync(id);
-  expect(onServer()).toHaveLength(sent);
+  expect(onServer().filter(({ status }) => status === 'draft')).toHaveLength(sent);
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 - sent });
 });
 

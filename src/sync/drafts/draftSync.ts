@@ -14,7 +14,7 @@ import {
 import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
-import { isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
+import { holdsMoreThanRefusal, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
 import { consentForDraft } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
 import { setMeta } from '../../store/db/meta';
@@ -28,6 +28,7 @@ import { fetchCaseDetail } from '../reference/caseList';
 import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
+import { finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
@@ -189,7 +190,11 @@ async function isRefusedSince(
   const options = { expectedProjectId: item.project_id ?? undefined, persist: false };
   // Whatever stands in the way of this stands in the way of sending it too.
   const detail = await fetchCaseDetail(accountId, db, item.death_id ?? '', options).catch(() => undefined);
-  return detail?.state === 'refused' && isLater(detail.updated_at ?? '', startedAt ?? createdAt);
+  if (detail?.state !== 'refused') return false;
+  // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
+  const begun = Date.parse(startedAt ?? createdAt);
+  const finished = await finishedOfCase(accountId, item);
+  return finished.some(({ answers, changedAt }) => changedAt > begun && !holdsMoreThanRefusal(answers));
 }
 
 /** Whether the server's copy has answers that this phone neither sent nor ever had. */

@@ -56,7 +56,7 @@ function finishedVersion(detail: unknown): FinishedVersion[] {
 }
 
 /** The interviews that this account has finished of a case. */
-async function finishedOfCase(
+export async function finishedOfCase(
   accountId: string,
   { death_id, unique_id }: Pick<DraftRow, 'death_id' | 'unique_id'>,
 ): Promise<FinishedVersion[]> {
