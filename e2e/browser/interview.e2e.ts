@@ -69,9 +69,11 @@ test('a death is registered, interviewed with a recording, a photo and a PDF, su
   const freeDisk = await fillDisk(page);
   await record(page);
   await question(page, 'Id10476').getByRole('textbox').fill('He had a fever for two weeks.');
+  await page.getByTestId('form-footer').scrollIntoViewIfNeeded();
   await page.getByTestId('interview-back-to-collection').click();
   await press(page, 'Save and leave');
   await expect(page.getByText('Your last changes could not be saved.')).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Save again' })).toBeInViewport();
   expect(await answersOnServer(page, practice)).toMatchObject({ Id10476: 'He had a fever for two weeks.' });
   await freeDisk();
   await press(page, 'Save again');

@@ -20,7 +20,7 @@ export {
 export { WebAudioPlayer } from './browser/fields';
 export { createWhoVaWebForm, WhoVaQuestionControls } from './browser/formHost';
 export { startWebAudioRecording } from './browser/recording';
-export { finishRecordings, hasUnfinishedAttachments } from './controls/pendingAnswers';
+export { finishAttachments, finishRecordings, hasUnfinishedAttachments } from './controls/pendingAnswers';
 export type * from './controls/types';
 export type * from './form/types';
 export type * from './platformServices';

@@ -41,7 +41,13 @@ interface Edits {
 const ignore = () => {};
 
 /** The answers are saved, but not all that was recorded or photographed. Its question says why, and may still hold it. */
-class FileNotKeptError extends Error {}
+class FileNotKeptError extends Error {
+  readonly question: string;
+  constructor(question: string) {
+    super();
+    this.question = question;
+  }
+}
 
 export type DraftSaving = ReturnType<typeof useDraftSaving>;
 
@@ -69,17 +75,18 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
 
   /** Before the form goes away: also a running recording, and what is answered while the save is on its way. */
   async function saveAll(): Promise<void> {
-    const isKept = await runtime.finishRecordings().catch(() => false);
+    const notKept = await runtime.finishAttachments();
     const before = edit.latest;
     await save();
     if (edit.latest !== before) await saveAll();
-    if (!isKept) throw new FileNotKeptError();
+    if (notKept !== undefined) throw new FileNotKeptError(notKept);
   }
 
   function report(error: unknown, text: (error: unknown) => string = textOf): void {
     // The page can't tell when the file is stored or given up, and a line that stayed would then be wrong.
     if (error instanceof FileNotKeptError) {
       toast.show({ kind: 'error', text: t('leaveBodyFailed') });
+      controller.current?.goToQuestion(error.question);
       return;
     }
     const isStale = error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;

@@ -23,7 +23,7 @@ export const attachmentsUnderWay = new Map<Promise<boolean>, string>();
 /** Whether `finishRecordings` has anything to do. */
 export const hasUnfinishedAttachments = (): boolean => attachmentFinishers.size + attachmentsUnderWay.size > 0;
 
-const finishAttachments = () =>
+const endAttachments = () =>
   Promise.all(
     [
       ...attachmentsUnderWay,
@@ -40,11 +40,11 @@ const finishAttachments = () =>
  * says so in both cases.
  */
 export const finishRecordings = async (): Promise<boolean> => {
-  const ends = await finishAttachments();
+  const ends = await endAttachments();
   for (const { result } of ends) if (result.status === 'rejected') throw result.reason;
   return ends.every(({ result }) => result.status === 'fulfilled' && result.value);
 };
 
-/** Does the same, and names a question whose control has something to say about it. */
-export const questionNotKept = async (): Promise<string | undefined> =>
-  (await finishAttachments()).find(({ result }) => result.status === 'rejected' || !result.value)?.question;
+/** Does the same without failing, and gives the question of a file that was not kept. */
+export const finishAttachments = async (): Promise<string | undefined> =>
+  (await endAttachments()).find(({ result }) => result.status === 'rejected' || !result.value)?.question;

@@ -1,6 +1,6 @@
 /** A mounted form over its questionnaire: what it shows, its draft, and the way through its sections. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { flushPendingAnswers, hasUnfinishedAttachments, questionNotKept } from '../controls/pendingAnswers';
+import { finishAttachments, flushPendingAnswers, hasUnfinishedAttachments } from '../controls/pendingAnswers';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { getQuestion } from '../engine/rules';
 import { localeFromLanguageName } from '../engine/translations';
@@ -80,7 +80,7 @@ export function ReadyForm(given: ReadyFormProps) {
     if (leaving.current) return;
     if (hasUnfinishedAttachments()) {
       leaving.current = true;
-      const question = await questionNotKept();
+      const question = await finishAttachments();
       leaving.current = false;
       if (question !== undefined) {
         place.reveal(question);
