@@ -34,9 +34,8 @@ function shortText({ label }: QuestionRecord): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** The message says which numbers are codes, also where the range of the answer holds them. */
-function choicesOf({ name, choices = [], constraintMessage }: QuestionRecord): [value: string, label: string][] {
-  const takesCodes = CODED_NUMBERS.includes(name) || /\b99 if not known\b/.test(constraintMessage?.en ?? '');
+function choicesOf({ name, choices = [], constraint }: QuestionRecord): [value: string, label: string][] {
+  const takesCodes = CODED_NUMBERS.includes(name) || /\.\s*=\s*99 or \.\s*=\s*88/.test(constraint?.source ?? '');
   return takesCodes ? NUMBER_CODES : choices.map(({ value, label }) => [value, label.en ?? value]);
 }
 

@@ -68,8 +68,13 @@ export const NUMBER_CODES: [value: string, label: string][] = [
   ['88', 'Refused to answer'],
 ];
 
-/** Calculated from answers that may be such a code; other answers never make them 88 or 99. */
-export const CODED_NUMBERS = ['Id10120', 'Id10148', 'Id10161', 'Id10167', 'Id10274'];
+/**
+ * Questions whose codes their constraint doesn't tell apart: five are calculated from answers that may be such a code, five
+ * take the codes within their range.
+ */
+export const CODED_NUMBERS = 'Id10120 Id10148 Id10161 Id10167 Id10274 Id10176 Id10234 Id10303 Id10332 Id10382'.split(
+  ' ',
+);
 
 /** "No" is the finding. */
 export const FLIPPED =
