@@ -20,6 +20,11 @@ const control = <Element extends HTMLElement = HTMLInputElement>(label: string |
   screen.getByLabelText<Element>(label);
 const press = (label: string | RegExp) => fireEvent.click(control(label));
 const type = (label: string, value: string) => fireEvent.change(control(label), { target: { value } });
+/** A failure is told a moment before the button can be pressed again. */
+async function saveAgain() {
+  await waitFor(() => expect(control('Save final assessment').hasAttribute('disabled')).toBe(false));
+  press('Save final assessment');
+}
 async function pick(label: string, query: string, result: RegExp) {
   fireEvent.change(await screen.findByLabelText(label), { target: { value: query } });
   fireEvent.click(await screen.findByLabelText(result));
@@ -326,7 +331,7 @@ test.each([
     await screen.findByText(/^Could not reach the server/);
     if (next.includes('remarks')) type('Remarks', 'Seen at home');
     if (next.includes('note')) type('Private note', 'Ask the son');
-    if (next.endsWith('saves again')) press('Save final assessment');
+    if (next.endsWith('saves again')) await saveAgain();
     else if (next.endsWith('opens the case again')) onExit = visitAgain();
     else lookElsewhere();
   }
@@ -343,8 +348,7 @@ test.each([ErrorCode.MAINTENANCE, ErrorCode.REDIRECTED_RESPONSE])(
     await pick('Underlying cause', 'malaria', /^B54/);
     coding.failNext('/finalize/', new ApiError(403, code));
     press('Save final assessment');
-    await waitFor(() => expect(control('Save final assessment').hasAttribute('disabled')).toBe(false));
-    press('Save final assessment');
+    await saveAgain();
     await screen.findByText('Cause of death saved.');
     expect(onExit).toHaveBeenCalledOnce();
   },
@@ -407,7 +411,7 @@ test.each([413, 500])(
     expect(coding.bodies('/finalize/')).toEqual([]);
     fireEvent.change(note, { target: { value: '' } });
     coding.failNext('/note', new ApiError(status));
-    press('Save final assessment');
+    await saveAgain();
     await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
   },
 );
