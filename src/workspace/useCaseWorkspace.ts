@@ -1,5 +1,5 @@
 // The state of an open case: its record, the category being read, and the ways in which work on it ends.
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { activateBrowserDraft, clearCaseBrowserDraft, draftContext, readPendingNote } from '../coding/browserDraft';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../coding/contracts/workspace';
 import { clearScroll } from '../coding/scrollMemory';
@@ -107,7 +107,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   );
   const workspace = record.data;
   const isAtWork = workspace !== undefined && mode !== 'view';
-  useEffect(() => (isAtWork ? onWork?.() : undefined), [isAtWork, onWork]);
+  // At once: what comes just after the case must not close it.
+  useLayoutEffect(() => (isAtWork ? onWork?.() : undefined), [isAtWork, onWork]);
 
   const category = useLoad(
     workspace && selectedCode ? [api, selectedCode] : null,
