@@ -242,6 +242,27 @@ describe.each(['PLAINS', 'RIVER'])('Step 1 in %s', (projectId) => {
   );
 });
 
+test('the final step has the certificate of a Step 1 that was saved on another device', async () => {
+  await showStep1('RIVER');
+  press('Was an autopsy requested?*: No');
+  const { desk, identity } = coding;
+  const { item } = await desk.getDorisCodeInfo(identity.vaSid, '1A00');
+  const Part1 = [{ Conditions: [{ Text: item.title, Code: item.code, LinearizationURI: item.uri }] }];
+  const processing = await desk.processDoris(identity.vaSid, 'coder', 0, { ICDVersion: 'ICD11', Part1 });
+  await desk.saveInitial(identity.vaSid, {
+    antecedent_cod: '1A00',
+    doris_certificate: processing.certificate,
+    doris_result: processing.doris,
+    codedit_result: processing.codedit,
+    doris_process_token: processing.process_token,
+    doris_result_digest: processing.result_digest,
+    doris_client_revision: processing.client_revision,
+  });
+  lookElsewhere();
+  await screen.findByText('Saved Step 1 choice: 1A00');
+  expect(screen.queryByText(RESTORED)).toBeNull();
+});
+
 test.each([true, false])(
   'the final step goes on with a Step 1 that was changed after it was taken: %s',
   async (isChanged) => {

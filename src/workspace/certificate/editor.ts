@@ -85,6 +85,8 @@ interface MemoryDraft {
 }
 
 const DRAFT = 'certificate';
+/** As it went with the last save of Step 1 from here. */
+const SENT_CERTIFICATE = 'sent certificate';
 const CHANGED = 'Certificate changed. Process it again before saving.';
 
 const stepKey = ({ identity, workspace }: DorisPanelProps) =>
@@ -128,16 +130,15 @@ export function createEditor(
   const context = () => draftContext(props.workspace, identity);
 
   /**
-   * The final step goes on with what was changed in Step 1 after the server had taken it: the reply was lost, or came to
-   * another tab.
+   * The final step goes on with what was changed in Step 1 after the server had taken it and the reply was lost. Where
+   * Step 1 was saved on another device, what was left here is older.
    */
   function takeOver(earlier: MemoryDraft | undefined): MemoryDraft | undefined {
     if (!earlier || earlier.saved || step !== 'final' || masked) return undefined;
     const { certificate, adminSeen, revision, processing } = earlier.work;
+    const taken = canonicalJson(props.workspace.doris?.initial_certificate);
     // A change drops the processing, and the server keeps the certificate as it was processed.
-    const isTaken =
-      canonicalJson(processing?.certificate) === canonicalJson(props.workspace.doris?.initial_certificate);
-    if (isTaken) return undefined;
+    if (taken !== entries.get(SENT_CERTIFICATE) || taken === canonicalJson(processing?.certificate)) return undefined;
     const work = initialWork(props.workspace, mode, undefined, false);
     return { key, saved: false, work: { ...work, certificate, adminSeen, revision: revision + 1, notice: CHANGED } };
   }
@@ -151,6 +152,7 @@ export function createEditor(
       return { ...work, ...IDLE, saved, restored: !saved, resets: 0 };
     }
     entries.delete(DRAFT);
+    entries.delete(SENT_CERTIFICATE);
     const draft = props.draftStore ? props.draftStore.read(step) : readCodDraft(context(), step);
     // Reading throws away another case's draft, which starts a new generation.
     generation = browserDraftGeneration();
@@ -366,6 +368,7 @@ export function createEditor(
     };
     if (step === 'initial') {
       const body = { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence };
+      entries.set(SENT_CERTIFICATE, canonicalJson(processing?.certificate));
       return send(sendStep1(body));
     }
     const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
