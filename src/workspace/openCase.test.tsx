@@ -317,6 +317,22 @@ test('so is one whose reply comes after the server has refused the next category
   screen.getByText('Cause of death saved.');
 });
 
+test('so is one whose reply comes while the case is being opened again', async () => {
+  coding = await takeTestCase('COAST');
+  show();
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  const answer = coding.holdNext('/finalize/');
+  press('Save final assessment');
+  await waitFor(() => expect(coding.bodies('/finalize/')).toHaveLength(1));
+  const open = coding.holdNext('/workspace', 'reply');
+  const onExit = visitAgain();
+  await act(answer);
+  await act(open);
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+  screen.getByText('Cause of death saved.');
+});
+
 test('the same is told when a note went with it', async () => {
   coding = await takeTestCase('COAST');
   show();

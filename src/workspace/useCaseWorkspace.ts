@@ -89,6 +89,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     lost ? null : [api],
     async (isCurrent) => {
       setSaveMessage('');
+      const hadEnded = outcomeOf(entriesLeftOf({ ...owner, vaSid })) !== undefined;
       const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
       if (isCurrent()) {
         const context = draftContext(loaded, identity);
@@ -97,7 +98,10 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
         if (mode !== 'view') {
           const version = versionOf(loaded, owner.version);
           setNotePending(readPendingNote(context) !== undefined);
-          setEntries(reopenEntries(entriesOfCase({ ...owner, vaSid, version })));
+          const opened = entriesOfCase({ ...owner, vaSid, version });
+          setEntries(hadEnded ? reopenEntries(opened) : opened);
+          // The last save was taken while the case was on its way here.
+          if (['saved', 'reported'].includes(outcomeOf(opened) ?? '')) loseCase();
         }
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
