@@ -317,7 +317,7 @@ test('so is one whose reply comes after the server has refused the next category
   screen.getByText('Cause of death saved.');
 });
 
-test('so is one whose reply comes while the case is being opened again', async () => {
+test.each(['/workspace', '/categories/'])('so is one whose reply comes while %s is loaded again', async (part) => {
   coding = await takeTestCase('COAST');
   show();
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
@@ -325,8 +325,10 @@ test('so is one whose reply comes while the case is being opened again', async (
   const answer = coding.holdNext('/finalize/');
   press('Save final assessment');
   await waitFor(() => expect(coding.bodies('/finalize/')).toHaveLength(1));
-  const open = coding.holdNext('/workspace', 'reply');
+  const requests = coding.bodies(part).length;
+  const open = coding.holdNext(part, 'reply');
   const onExit = visitAgain();
+  await waitFor(() => expect(coding.bodies(part)).toHaveLength(requests + 1));
   await act(answer);
   await act(open);
   await waitFor(() => expect(onExit).toHaveBeenCalledOnce());

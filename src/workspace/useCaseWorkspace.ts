@@ -100,8 +100,6 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
           setNotePending(readPendingNote(context) !== undefined);
           const opened = entriesOfCase({ ...owner, vaSid, version });
           setEntries(hadEnded ? reopenEntries(opened) : opened);
-          // The last save was taken while the case was on its way here.
-          if (['saved', 'reported'].includes(outcomeOf(opened) ?? '')) loseCase();
         }
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
@@ -116,7 +114,12 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
 
   const category = useLoad(
     workspace && selectedCode ? [api, selectedCode] : null,
-    (isCurrent) => watched(isCurrent, () => api.getCategory(vaSid, selectedCode, mode)),
+    async (isCurrent) => {
+      const loaded = await watched(isCurrent, () => api.getCategory(vaSid, selectedCode, mode));
+      // The last save was taken while the case was on its way here.
+      if (isCurrent() && ['saved', 'reported'].includes(outcomeOf(entries) ?? '')) loseCase();
+      return loaded;
+    },
     { version: workspace, errorText },
   );
 
