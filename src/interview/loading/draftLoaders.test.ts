@@ -316,6 +316,26 @@ describe('with a server', () => {
     expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject(followed);
   });
 
+  test('a copy from a phone that knows nothing of a correction is told of, when it undoes what had followed here', async () => {
+    const { death_id: deathId } = await registeredDeath();
+    const { projectId } = flat;
+    const begun = await open({ deathId });
+    const answers = { ...startAnswers(begun.interview as LoadedInterview), Id10013: 'yes' };
+    await answer(begun, answers);
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    Object.assign(phone.server.state.deaths.get(deathId)?.fields ?? {}, { deceased_sex: 'male' });
+    await open({ projectId }, begun.draftId);
+    await syncDrafts(phone.userId, phone.db, [projectId]);
+    expect(await readStoredAnswers(phone.db, begun.draftId)).toMatchObject({ Id10019: 'male' });
+
+    const [onServer] = phone.server.state.drafts.values();
+    const updated_at = new Date(Date.now() + 60_000).toISOString();
+    const answers_json = JSON.stringify({ ...answers, Id10007: 'From the other phone' });
+    Object.assign(onServer ?? {}, { answers_json, updated_at, saved_at: updated_at });
+    const differs = async () => (await open({ projectId }, begun.draftId)).interview?.differsFromRegistration;
+    expect([await differs(), await differs()]).toEqual([true, false]);
+  });
+
   test('answers that a newer copy replaced while nobody looked are told of when the interview is opened', async () => {
     const { death_id: deathId } = await registeredDeath();
     const begun = await open({ deathId });

@@ -48,11 +48,12 @@ export function withCorrection(answers: Answers, before: RegisteredDeceased, now
   };
 }
 
-/** Whether an answer says something else of the deceased than the registration. */
-export function isContradicted(answers: Answers, registered: RegisteredDeceased): boolean {
+/** Whether an answer says something else of the deceased than the registration, and than `earlier` answers that agreed. */
+export function isContradicted(answers: Answers, registered: RegisteredDeceased, earlier?: Answers): boolean {
   if (!registered.deceased_name) return false;
   const known = Object.entries(answersFrom(registered));
-  return known.some(([name, value]) => answers[name] !== undefined && text(answers[name]) !== text(value));
+  const agreed = earlier ? known.filter(([name, value]) => text(earlier[name]) === text(value)) : known;
+  return agreed.some(([name, value]) => answers[name] !== undefined && text(answers[name]) !== text(value));
 }
 
 async function readInterview(db: StoreHandle, draftId: string, completed: 0 | 1) {

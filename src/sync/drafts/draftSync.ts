@@ -14,6 +14,7 @@ import {
 import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { isContradicted } from '../../store/cases/followRegistration';
 import { holdsMoreThanRefusal, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
 import { consentForDraft } from '../../store/consent/consentStore';
 import { runInTransaction } from '../../store/db/dbTransaction';
@@ -142,6 +143,9 @@ async function storeServerWinner(
     createdAt: local.createdAt,
     covered: await coveredByRefusal(db, item),
   });
+  // A phone that knows nothing of a correction may have undone it: the interviewer is told when the interview is opened.
+  const isUndone = known?.registered && isContradicted(adopted.data, known.registered, local.data);
+  const begunWith = hasPrefill ? prefill : known;
   let stored = false;
   await runInTransaction(db, async (tx) => {
     if (isDraftOpen(item.id)) return;
@@ -154,7 +158,7 @@ async function storeServerWinner(
         summary.updated_at,
         summary.updated_at,
         summary.draft_id,
-        hasPrefill ? JSON.stringify({ ...prefill, registered: known?.registered }) : null,
+        begunWith ? JSON.stringify({ ...begunWith, registered: isUndone ? undefined : known?.registered }) : null,
         ...asRead(item),
       ],
     );
