@@ -90,6 +90,17 @@ test('an age that the interviewer has entered keeps the group that the dates gav
   expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 70, isAdult: '1' });
 });
 
+test('an age that the dates no longer give stays once pages that depend on it are answered', async () => {
+  const { session, goToSection } = await drawForm(whoVa2022Instrument, {
+    initialData: { Id10013: 'yes', Id10020: 'yes', Id10021: '1960-01-01', Id10022: 'no', Id10024: '2024-01-01' },
+  });
+  await goToSection('info_on_deceased');
+  await act(async () => session.setAnswer('Id10130', 'yes'));
+  await press('question-Id10020-choice-no');
+  await act(async () => void session.complete());
+  expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 64, Id10130: 'yes' });
+});
+
 test('the narrative tells its language until the interviewer does', async () => {
   const { session, goToSection } = await drawForm(whoVa2022Instrument, { initialData: { Id10013: 'yes' } });
   await goToSection('narrat');

@@ -1,7 +1,9 @@
 /** What the form can tell the interviewer about an age or a language: suggestions, doubts and corrections. */
 import type { UiMessages } from '../../engine/messages';
+import { applyCalculations, relevanceTest } from '../../engine/rules';
+import { isAnswerable } from '../../engine/session';
 import { primaryLanguage } from '../../engine/translations';
-import type { AnswerMap, AnswerValue } from '../../engine/types';
+import type { AnswerMap, AnswerValue, InstrumentDefinition } from '../../engine/types';
 import { isEmpty } from '../../engine/values';
 import {
   type AgeDerivation,
@@ -43,7 +45,7 @@ const AGE_UNITS: Record<string, AgeUnit> = {
   age_child_years: 'years',
   age_adult: 'years',
 };
-export const AGE_QUESTIONS: readonly string[] = Object.keys(AGE_UNITS);
+const AGE_QUESTIONS: readonly string[] = Object.keys(AGE_UNITS);
 const FIXABLE = ['age_child_days', 'age_child_years', 'age_neonate_days'];
 
 const isUnit = (value: AnswerValue): value is AgeUnit => value === 'days' || value === 'months' || value === 'years';
@@ -94,6 +96,24 @@ export const suggestionsFor = (
   }
   if (language !== undefined) suggest(NARRATIVE_LANGUAGE, { value: language, kind: 'suggested' });
   return suggestions;
+};
+
+/**
+ * Whether other answers would be hidden once these are cleared. An interview that is completed loses its hidden answers,
+ * so a whole page could go with an age.
+ */
+export const hidesAnswers = (
+  instrument: InstrumentDefinition,
+  data: AnswerMap,
+  cleared: readonly string[],
+): boolean => {
+  if (cleared.length === 0) return false;
+  const left = Object.fromEntries(Object.entries(data).filter(([name]) => !cleared.includes(name)));
+  const isShown = relevanceTest(instrument, data);
+  const staysShown = relevanceTest(instrument, applyCalculations(instrument, left));
+  return instrument.questions.some(
+    (question) => isAnswerable(question) && !isEmpty(left[question.name]) && isShown(question) && !staysShown(question),
+  );
 };
 
 const LANGUAGE_OF_SCRIPT: readonly [language: string, letters: RegExp][] = [

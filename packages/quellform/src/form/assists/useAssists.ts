@@ -12,10 +12,10 @@ import { isEmpty } from '../../engine/values';
 import { useHandler } from '../handlers';
 import { boundaryFix, deriveAge } from './age';
 import {
-  AGE_QUESTIONS,
   type Assist,
   type AssistAction,
   assistsFor,
+  hidesAnswers,
   NARRATIVE,
   NARRATIVE_LANGUAGE,
   narrativeLanguage,
@@ -73,16 +73,17 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
     const locked = new Set(lockedQuestionNames);
     // An age that corrected dates no longer give is taken back. The group goes last,
     // or an age that it hides would stay marked as missing.
-    // One that the interviewer has entered keeps its group and unit.
-    const isEntered = AGE_QUESTIONS.some(
-      (question) => asked.has(question) && memory.answered.has(question) && !isEmpty(session.data[question]),
+    const outdated = [...memory.applied.keys()]
+      .filter((question) => asked.has(question) && !suggestions.has(question) && question !== NARRATIVE_LANGUAGE)
+      .reverse();
+    const own = outdated.filter(
+      (question) =>
+        session.data[question] === memory.applied.get(question) &&
+        !memory.answered.has(question) &&
+        !locked.has(question),
     );
-    for (const [question, value] of [...memory.applied].reverse()) {
-      if (!asked.has(question) || suggestions.has(question) || question === NARRATIVE_LANGUAGE) continue;
-      memory.applied.delete(question);
-      const isOwn = session.data[question] === value && !memory.answered.has(question);
-      if (isOwn && !isEntered && !locked.has(question)) write(question, undefined);
-    }
+    for (const question of outdated) memory.applied.delete(question);
+    if (!hidesAnswers(instrument, session.data, own)) for (const question of own) write(question, undefined);
     for (const [question, { value }] of suggestions) {
       const answer = session.data[question];
       const free = isEmpty(answer) || answer === memory.applied.get(question);
@@ -90,7 +91,7 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
       memory.applied.set(question, value);
       write(question, value);
     }
-  }, [active, asked, suggestions, lockedQuestionNames, session, memory, write]);
+  }, [active, asked, suggestions, lockedQuestionNames, instrument, session, memory, write]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the version stands for the memory's content
   const assists = useMemo(() => {
