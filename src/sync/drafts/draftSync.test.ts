@@ -376,6 +376,16 @@ test('a refused interview stays on the phone until it is finished', async () => 
   expect(phone.takeSent()).toEqual([]);
 });
 
+test('a refusal that was sent from elsewhere leaves the phone, where it could end the interview that came after', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, {});
+  await sync(id);
+  await answer(id, { Id10013: 'no' });
+  changeInBrowser({ status: 'submitted', answers_json: '{"Id10013":"no"}', answers_sha256: null });
+  await sync(id);
+  expect(await getDraftRow(phone.db, id)).toBeNull();
+});
+
 test('a refusal that the server holds replaces the answers on the phone', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });

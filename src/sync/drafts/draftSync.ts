@@ -222,7 +222,11 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
   }
   if (!item.project_id || !item.death_id || !isOffsetTimestamp(item.updated_at)) throw new Error('invalid_local_draft');
   const consent = await consentForDraft(db, item);
-  if (isRefused(local.data, consent?.record.envelope.decision)) return nothingDone(item.id);
+  if (isRefused(local.data, consent?.record.envelope.decision)) {
+    // It goes when it is completed, unless it was sent from elsewhere: the family may have agreed since.
+    if (item.server_draft_id) await fetchCopyOf(accountId, db, item);
+    return nothingDone(item.id);
+  }
   if (!hasUnsentChanges(item)) return takeOver(db, item, await fetchCopyOf(accountId, db, item));
   if (item.server_draft_id) {
     const held = await fetchCopyOf(accountId, db, item);
