@@ -152,6 +152,7 @@ test('only what the server cannot know of, or takes no more, may be deleted', ()
   const closed = { server_draft_id: 's', draft_sync_blocked: 1 };
   expect(buildOne({ drafts: [draft(closed)] }).deletable).toBeDefined();
   expect(buildOne({ drafts: [draft({ ...closed, completed: 1 })] }).deletable).toBeUndefined();
+  expect(buildOne({ drafts: [draft({ completed: 1, upload_issue: 'refusal_stale' })] }).deletable).toBeDefined();
 });
 
 test('a case is to do until it is closed', () => {

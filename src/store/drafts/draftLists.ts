@@ -44,8 +44,8 @@ export const isCaseGone = (row: Pick<DraftRow, 'completed' | 'is_case_gone'> | n
 export const isClosedOnServer = (row: DraftRow | null): boolean =>
   isCaseGone(row) || (row?.draft_sync_blocked === 1 && row.completed === 0);
 
-const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit'];
-/** Not taken by the server, or damaged: its interviewer can't open it, but may give it up. */
+const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit', 'refusal_stale'];
+/** Not taken by the server, or damaged: it may be beyond opening, but its interviewer can give it up. */
 export const isHeld = ({ completed, upload_issue }: Pick<DraftRow, 'completed' | 'upload_issue'>): boolean =>
   upload_issue === 'invalid_definition_pin' || (completed === 1 && HOLDS.includes(upload_issue));
 
