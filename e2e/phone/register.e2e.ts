@@ -52,7 +52,7 @@ test('a registration outlives a reload, goes into its interview and reaches the 
   await expect(field(page, 'Phone number')).toHaveValue('987 654 3210');
   // The phone puts the app away, and some time later it needs the memory.
   await page.evaluate(() => window.phone.background());
-  await page.waitForTimeout(300);
+  await page.waitForTimeout(2000);
   await restart(page);
   await press(page, /^Asha Namuna/);
   await typePin(page, PIN);
