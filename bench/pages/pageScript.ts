@@ -5,7 +5,12 @@ export async function pageScript(name: string): Promise<string> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
-    define: { __DEV__: 'false', 'process.env.NODE_ENV': '"production"', 'process.env.EXPO_OS': '"web"' },
+    define: {
+      __DEV__: 'false',
+      'process.env.NODE_ENV': '"production"',
+      'process.env.EXPO_OS': '"web"',
+      'process.env.APP_MANIFEST': '{}',
+    },
     resolve: {
       extensions: ['.preview.tsx', '.preview.ts', '.tsx', '.ts', '.mjs', '.web.js', '.js', '.json'],
       alias: [
