@@ -6,6 +6,7 @@ import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
 import { shown } from '../../platform/dialogs.node';
 import { setSecureItem } from '../../platform/secureStore.node';
 import { listRegistrations } from '../../store/cases/registrations';
+import { getConsentConfig } from '../../store/consent/consentStore';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../../store/db/interviewerDb';
 import { setMeta } from '../../store/db/meta';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
@@ -15,6 +16,7 @@ import { connectTestPhone } from '../../testing/testPhone';
 import { Register } from './Register';
 
 const {
+  interviewer,
   trainingPending,
   reporter,
   password,
@@ -93,6 +95,23 @@ test('new terms wait for a registration that is begun, but not for an empty form
   };
   expect([await termsShown('Radha Bai'), await termsShown('')]).toEqual([false, true]);
   await act(() => app().lockNow());
+});
+
+test('what a project asks of the respondent stays until a begun registration is left, also without the grant', async () => {
+  const db = await signIn(interviewer);
+  await refreshReferenceData(userId, db, { force: true });
+  await openApp({ register: Register }, `/register?userId=${userId}`);
+  const name = await screen.findByRole('textbox', { name: 'Name of the deceased' });
+  await screen.findByRole('button', { name: 'Respondent agrees' });
+  fireEvent.change(name, { target: { value: 'Radha Bai' } });
+  Object.assign(phone.server.state.users.get(userId) ?? {}, { grants: [] });
+  const isNoticeKept = async () => {
+    await act(() => refreshReferenceData(userId, db, { force: true }).catch(() => {}));
+    return (await getConsentConfig(db, flat.projectId)) !== undefined;
+  };
+  expect(await isNoticeKept()).toBe(true);
+  cleanup();
+  expect(await isNoticeKept()).toBe(false);
 });
 
 test('a refusal met by somebody who interviews nobody can be taken back, and is sent without a name', async () => {

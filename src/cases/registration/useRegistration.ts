@@ -9,6 +9,7 @@ import type { AccountRecord } from '../../model/account';
 import { lifecycle, onLifecycle } from '../../platform/lifecycle';
 import { goBack } from '../../shell/goBack';
 import { isUnlocked } from '../../store/db/interviewerDb';
+import { holdDraftOpen } from '../../store/drafts/openDrafts';
 import { createRegistrationActions, type RegistrationActions, type RegistrationHost } from './registrationActions';
 import { hasContent } from './registrationFields';
 import { createRegistrationSession, type RegistrationRoute, type RegistrationSession } from './registrationSession';
@@ -107,6 +108,11 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     ({ fields, consent, saving }) => hasContent(fields) || consent !== undefined || saving,
   );
   useEffect(() => (isBegun ? holdRefresh() : undefined), [isBegun, holdRefresh]);
+  const projectId = usePiece(form, (state) => state.projectId);
+  useEffect(
+    () => (isBegun && projectId ? holdDraftOpen(session.clientDeathId(), projectId) : undefined),
+    [isBegun, projectId, session],
+  );
 
   const guard = useLeaveGuard(true);
   const [leaving, setLeaving] = useState<{ proceed: () => void }>();

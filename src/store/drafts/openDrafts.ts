@@ -21,5 +21,5 @@ const isOpen = (name: keyof OpenForm, id: string): boolean => [...forms].some((f
 /** To be asked right before writing, with nothing awaited in between. */
 export const isDraftOpen = (draftId: string): boolean => isOpen('draftId', draftId);
 
-/** Whether an interview of the project is open: without the project's data it could not be saved. */
+/** Whether an interview or a registration of the project is open: without the project's data it could not be finished. */
 export const isProjectOpen = (projectId: string): boolean => isOpen('projectId', projectId);
