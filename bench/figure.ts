@@ -17,5 +17,16 @@ export function middle(taken: readonly number[]): { median: number; p95: number 
   return { median: at(0.5), p95: at(0.95) };
 }
 
-/** How many times slower than this machine a page is run, to stand in for a cheap phone. */
-export const PHONE_SLOWDOWN = 6;
+/** How many times slower than this machine a cheap phone is taken to be. */
+const PHONE_SLOWDOWN = 6;
+
+/**
+ * What times in a page would be on a cheap phone. Chromium can slow a page down itself, but between machines its "6 times"
+ * is anything from 3 to 20. So the page runs at full speed, with `UNPACED` frames, and its times are multiplied.
+ */
+export const onPhone = (taken: readonly number[]): number[] => taken.map((ms) => ms * PHONE_SLOWDOWN);
+
+export const PHONE_PROCESSOR = `a processor ${PHONE_SLOWDOWN} times slower`;
+
+/** Chromium's arguments for frames that follow each other at once instead of waiting for a screen. */
+export const UNPACED = ['--disable-frame-rate-limit', '--disable-gpu-vsync'];

@@ -1,5 +1,5 @@
 /**
- * The questionnaire's longest page in the phone preview, on a slow processor: the real interview screen at a phone's
+ * The questionnaire's longest page in the phone preview, as on a slow processor: the real interview screen at a phone's
  * width, with its layout events and its encrypted store. Set PHONE_DIR to measure another build than dist-preview.
  */
 import { execFileSync } from 'node:child_process';
@@ -9,7 +9,7 @@ import { agree, answerSection, answerUntil } from '../e2e/phone/interviewing';
 import { field, press, setUpStandalone } from '../e2e/phone/phone';
 import playwrightConfig from '../playwright.config';
 import { createPracticeServer } from '../practice-server/server';
-import { type Figure, middle, PHONE_SLOWDOWN } from './figure';
+import { type Figure, middle, onPhone, PHONE_PROCESSOR, UNPACED } from './figure';
 
 const ROUNDS = 7;
 const CARDS = '[data-testid^="question-card-"]';
@@ -83,13 +83,12 @@ export async function run(): Promise<Figure[]> {
   const phone = process.env.PHONE_DIR ?? 'dist-preview';
   if (!existsSync(phone)) execFileSync('node', ['scripts/bundle.mjs', 'preview'], { stdio: 'ignore' });
   const { origin } = await createPracticeServer({ staticDirs: { phone, app: 'dist-web' } }).listen(0);
-  const browser = await chromium.launch(playwrightConfig.use?.launchOptions ?? {});
+  const browser = await chromium.launch({ ...playwrightConfig.use?.launchOptions, args: UNPACED });
   try {
     const viewport = { width: 411, height: 891 };
     const context = await browser.newContext({ baseURL: origin, viewport, isMobile: true, hasTouch: true });
     const page = await context.newPage();
     const questions = await fillLongestPage(page);
-    await (await context.newCDPSession(page)).send('Emulation.setCPUThrottlingRate', { rate: PHONE_SLOWDOWN });
 
     const opened = [];
     const [tapped, typed]: [number[], number[]] = [[], []];
@@ -101,11 +100,11 @@ export async function run(): Promise<Figure[]> {
       for (const choice of ['no', 'yes']) tapped.push(await answer(page, `${TAPPED}-${choice}`));
       for (const text of ['1', '12']) typed.push(await answer(page, TYPED, text));
     }
-    const size = `${questions} questions, a processor ${PHONE_SLOWDOWN} times slower`;
+    const size = `${questions} questions, ${PHONE_PROCESSOR}`;
     const figure = (name: string, taken: number[], limit: number): Figure => ({
       name,
       size,
-      ...middle(taken),
+      ...middle(onPhone(taken)),
       unit: 'ms',
       limit,
     });

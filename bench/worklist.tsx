@@ -10,7 +10,7 @@ import { createInterviewerDb, lockAll, openInterviewerDb } from '../src/store/db
 import { listDraftsNamed } from '../src/store/drafts/draftLists';
 import { createDraftStore } from '../src/store/drafts/drafts';
 import { testDraft } from '../src/testing/testStore';
-import { type Figure, middle, PHONE_SLOWDOWN } from './figure';
+import { type Figure, middle, onPhone, PHONE_PROCESSOR, UNPACED } from './figure';
 import { pageScript } from './pages/pageScript';
 import type { WorklistPage } from './pages/worklist';
 
@@ -70,11 +70,10 @@ async function readFromStore() {
 
 export async function run(): Promise<Figure[]> {
   const { sources, taken } = await readFromStore();
-  const browser = await chromium.launch(playwrightConfig.use?.launchOptions ?? {});
+  const browser = await chromium.launch({ ...playwrightConfig.use?.launchOptions, args: UNPACED });
   try {
     const tab = await browser.newPage({ viewport: { width: 411, height: 891 } });
     await tab.addScriptTag({ content: await pageScript('worklist') });
-    await (await tab.context().newCDPSession(tab)).send('Emulation.setCPUThrottlingRate', { rate: PHONE_SLOWDOWN });
     const measured = await tab.evaluate(
       async ([lists, rounds, scrolls]) => {
         const { page } = globalThis as unknown as { page: WorklistPage };
@@ -97,7 +96,7 @@ export async function run(): Promise<Figure[]> {
     const most = Math.max(...scrolled.map((scroll) => scroll.most));
     if (most > MAX_CARDS) throw new Error(`${most} cards were in the page at a time`);
     const size = `${CASES} cases, ${DRAFTS} interviews`;
-    const slowed = `${size}, a processor ${PHONE_SLOWDOWN} times slower`;
+    const slowed = `${size}, ${PHONE_PROCESSOR}`;
     const scrolling = `${slowed}; ${most} cards in the page at most`;
     const frames = scrolled.map((scroll) => scroll.frames);
     return [
@@ -105,22 +104,28 @@ export async function run(): Promise<Figure[]> {
       {
         name: 'Worklist: from there to the first cards on screen',
         size: slowed,
-        ...middle(opened),
+        ...middle(onPhone(opened)),
         unit: 'ms',
         limit: 250,
       },
-      { name: 'Worklist: a letter typed in the search', size: slowed, ...middle(searched), unit: 'ms', limit: 150 },
+      {
+        name: 'Worklist: a letter typed in the search',
+        size: slowed,
+        ...middle(onPhone(searched)),
+        unit: 'ms',
+        limit: 150,
+      },
       {
         name: 'Worklist: a frame while scrolling to the end',
         size: scrolling,
-        ...middle(frames.flat()),
+        ...middle(onPhone(frames.flat())),
         unit: 'ms',
         limit: 50,
       },
       {
         name: 'Worklist: the longest frame of a scroll',
         size: scrolling,
-        ...middle(frames.map((scroll) => Math.max(...scroll))),
+        ...middle(onPhone(frames.map((scroll) => Math.max(...scroll)))),
         unit: 'ms',
         limit: 200,
       },
