@@ -1,4 +1,8 @@
 // Every phone screen under the name by which its route file asks for it.
+import { lazyScreen } from '../kit/phone/lazyScreen';
+import { Screen } from '../kit/phone/ui';
+import { t } from '../language/i18n';
+
 export { Case } from '../cases/detail/Case';
 export { Worklist } from '../cases/worklist/Worklist';
 export { Demo } from '../entry/enrol/Demo';
@@ -25,5 +29,9 @@ export { OfflineProfileScreen } from '../standalone/OfflineProfileScreen';
 export { StandaloneHome as Standalone } from '../standalone/StandaloneHome';
 export { StandaloneSetup } from '../standalone/StandaloneSetup';
 export { SupervisorRevision } from '../supervision/corrections/SupervisorRevision';
-export { Supervision } from '../supervision/Supervision';
 export { RegisterRoute as Register } from './RegisterRoute';
+
+export const Supervision = lazyScreen(
+  async () => (await import('../supervision/Supervision')).Supervision,
+  () => <Screen title={t('homeBlockSupervisor')} />,
+);

@@ -1,11 +1,12 @@
 /** Coding on the phone: the interviews that have not been sent yet, or one of them open. */
 import { Redirect, useLocalSearchParams, useRouter } from 'expo-router';
-import { lazy, Suspense, useState } from 'react';
+import { useState } from 'react';
 import { RedirectHome } from '../app-state/goHome';
 import { useIcd11DorisPreference } from '../app-state/icd11Doris';
 import { useUnlocked } from '../app-state/useUnlocked';
 import { useEngineScreen } from '../engines/useEngineScreen';
 import { errorText } from '../kit/errorText';
+import { lazyScreen } from '../kit/phone/lazyScreen';
 import { Button } from '../kit/phone/phoneControls';
 import { Notice } from '../kit/phone/phoneLists';
 import { Screen } from '../kit/phone/ui';
@@ -22,7 +23,10 @@ import { useCodingAccount } from './useCodingAccount';
 import { WaitingScreen } from './WaitingScreen';
 
 // It brings the packs, the questionnaire and the editor along.
-const OfflineCase = lazy(async () => ({ default: (await import('./OfflineCase')).OfflineCase }));
+const OfflineCase = lazyScreen(
+  async () => (await import('./OfflineCase')).OfflineCase,
+  () => <WaitingScreen text="Opening the case…" />,
+);
 
 function useOfflineCoding() {
   const account = useCodingAccount();
@@ -70,9 +74,7 @@ export function OfflineCoding() {
   if (!db && !storeError) return <WaitingScreen text="Opening…" />;
   if (db && caseId) {
     return (
-      <Suspense fallback={<WaitingScreen text="Opening the case…" />}>
-        <OfflineCase key={caseId} db={db} userId={userId} clientDraftId={caseId} account={account} onDone={closeCase} />
-      </Suspense>
+      <OfflineCase key={caseId} db={db} userId={userId} clientDraftId={caseId} account={account} onDone={closeCase} />
     );
   }
   return (

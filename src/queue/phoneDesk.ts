@@ -1,4 +1,4 @@
-// What the phone's coding screens stand on: an account, its API and its history cache.
+// What the phone's coding screens stand on: an account's API and its history cache.
 import { useMemo } from 'react';
 import { canGoOnline, loadActiveSlot, loadDevice } from '../accounts/accounts';
 import type { WorkspaceMode } from '../coding/contracts/workspace';
@@ -12,22 +12,6 @@ import type { AccountRecord } from '../model/account';
 import { openInterviewerDb } from '../store/db/interviewerDb';
 import { type CodingHistoryIdentity, createNativeCodingHistoryCache } from './historyCache';
 import type { TrainingQueue } from './queueRules';
-
-export function isEligible(account: AccountRecord, mode: WorkspaceMode, training: boolean): boolean {
-  if (training) return account.training_coding_access === true;
-  return (mode === 'reviewing' ? account.reviewing_access : account.coding_access) === true;
-}
-
-export function chooseAccount(
-  accounts: readonly AccountRecord[],
-  userId: string | undefined,
-  mode: WorkspaceMode,
-  training: boolean,
-): AccountRecord | undefined {
-  if (userId !== undefined) return accounts.find((account) => account.user_id === userId);
-  const eligible = accounts.filter((account) => isEligible(account, mode, training));
-  return [eligible, accounts].find((candidates) => candidates.length === 1)?.[0];
-}
 
 const keepsHistory = (account: AccountRecord): boolean =>
   canGoOnline(account) &&

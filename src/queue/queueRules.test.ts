@@ -1,7 +1,7 @@
 import type { AccountRecord } from '../model/account';
 import { codingServerStatusText, recodeDeadlineText, shortCaseNumber } from './caseTexts';
+import { chooseAccount } from './codingAccount';
 import { codingLanguageLines, getCodingLanguageChoices } from './codingLanguages';
-import { chooseAccount } from './phoneDesk';
 import { matchesQueueFilters, NO_FILTERS, type QueueFilters, type QueueRow, WITHIN_AREA } from './queueRules';
 
 const row = (more: Partial<QueueRow>) => ({ va_uniqueid_masked: 'AB-00123_2', site_id: 'S1', ...more }) as QueueRow;
