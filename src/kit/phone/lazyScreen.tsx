@@ -9,7 +9,8 @@ export function lazyScreen<Props extends object>(load: () => Promise<ComponentTy
   return function LazyScreen(props: Props) {
     const [, setArrived] = useState(Loaded !== undefined);
     useEffect(() => {
-      if (Loaded) return;
+      // Another one of this screen may have loaded it since this one was rendered.
+      if (Loaded) return setArrived(true);
       load().then(
         (screen) => {
           Loaded = screen;
