@@ -177,7 +177,6 @@ export function FormPage(props: FormPageProps) {
           onDraftIssue={props.onDraftIssue}
           onAssist={assists.onAssist}
           registerNode={place.registerNode}
-          registerPosition={place.registerPosition}
         />
       </View>
       {!compact && footer}
@@ -200,10 +199,13 @@ export function FormPage(props: FormPageProps) {
             style={styles.page}
           >
             <View style={styles.content}>
-              {/* The same tree in both layouts: a card that mounted anew would drop what is being recorded in it. */}
-              <View style={wide && styles.layoutRow}>
+              {/*
+                The same tree in both layouts: a card that mounted anew would drop what is being recorded in it. Without
+                the rail it is a row, too: in a column, a change in one card has the browser lay out all others again.
+              */}
+              <View style={styles.layoutRow}>
                 {wide && <SectionRail {...sections} />}
-                <View style={wide && styles.mainColumn}>
+                <View style={styles.mainColumn}>
                   {wide ? (
                     <Text style={styles.progress}>
                       {messages.sectionProgress(currentSectionIndex + 1, visibleSectionCount)}

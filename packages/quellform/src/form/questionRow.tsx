@@ -39,7 +39,6 @@ export interface QuestionRowProps {
   onAssist: (action: AssistAction, name: string) => void;
   /** Without a node when the card goes. */
   registerNode: (name: string, node: unknown) => void;
-  registerPosition: (name: string, y: number) => void;
 }
 
 /** The controls that look at the other answers. */
@@ -200,7 +199,7 @@ function Answer(props: CardProps) {
 
 export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
   const { View } = useElements();
-  const { question, issues, errorStyle, highlighted, splitLayout, registerNode, registerPosition } = props;
+  const { question, issues, errorStyle, highlighted, splitLayout, registerNode } = props;
   const { name } = question;
   const texts = cardTexts(question, props.previous, props);
   const register = useCallback((node: unknown) => registerNode(name, node), [name, registerNode]);
@@ -208,7 +207,6 @@ export const QuestionRow = memo(function QuestionRow(props: QuestionRowProps) {
     <View
       ref={register}
       testID={`question-card-${name}`}
-      onLayout={({ nativeEvent }) => registerPosition(name, nativeEvent.layout.y)}
       style={[
         styles.question,
         question.control === 'note' && styles.note,

@@ -40,7 +40,6 @@ export function usePlace(view: FormView, section: string) {
     heading: null as unknown,
     scrollView: null as ScrollViewHandle | null,
     rows: new Map<string, unknown>(),
-    positions: new Map<string, number>(),
     settlingUntil: 0,
   }));
   const [wanted, setWanted] = useState<{ question: string }>();
@@ -50,8 +49,10 @@ export function usePlace(view: FormView, section: string) {
   const scrollToRow = useCallback(
     (question: string) => {
       page.settlingUntil = 0;
-      const y = page.positions.get(question) ?? 0;
-      if (scrollToQuestion) scrollToQuestion(page.rows.get(question), page.scrollView, y);
+      const row = page.rows.get(question) as { offsetTop?: number } | undefined;
+      // Asked for now: a layout event for each card would come with every answer that moves the cards below it.
+      const y = row?.offsetTop ?? 0;
+      if (scrollToQuestion) scrollToQuestion(row, page.scrollView, y);
       else page.scrollView?.scrollTo?.({ y: Math.max(0, y - ROW_MARGIN), animated: !prefersReducedMotion() });
     },
     [page, scrollToQuestion],
@@ -116,7 +117,6 @@ export function usePlace(view: FormView, section: string) {
       if (node) page.rows.set(question, node);
       else page.rows.delete(question);
     },
-    registerPosition: (question: string, y: number) => void page.positions.set(question, y),
     onContentSizeChange: () => {
       if (Date.now() > page.settlingUntil) return;
       page.settlingUntil = 0;
