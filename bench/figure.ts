@@ -17,12 +17,12 @@ export function middle(taken: readonly number[]): { median: number; p95: number 
   return { median: at(0.5), p95: at(0.95) };
 }
 
-/** How many times slower than this machine a cheap phone is taken to be. */
-const PHONE_SLOWDOWN = 6;
+/** How many times slower than this machine a cheap phone is taken to be. The limits were found with this. */
+const PHONE_SLOWDOWN = 3;
 
 /**
- * What times in a page would be on a cheap phone. Chromium can slow a page down itself, but between machines its "6 times"
- * is anything from 3 to 20. So the page runs at full speed, with `UNPACED` frames, and its times are multiplied.
+ * What times in a page would be on a cheap phone. Chromium can slow a page down itself, but what it calls 6 times was 3 on
+ * one machine and 17 on another. So the page runs at full speed, with `UNPACED` frames, and its times are multiplied.
  */
 export const onPhone = (taken: readonly number[]): number[] => taken.map((ms) => ms * PHONE_SLOWDOWN);
 
