@@ -1,4 +1,5 @@
 /** The counts for the current filters. All but the total set or lift a filter when pressed. */
+import { memo } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Card } from '../../browser/shell/pageParts';
 import { radius, spacing, useTheme } from '../../kit/theme/theme';
@@ -29,7 +30,7 @@ const CARD_WIDTH = 104;
 const COLUMN = `clamp(${CARD_WIDTH}px, (${CARDS.length * CARD_WIDTH}px - 100%) * 999, 16%)`;
 const GRID = { display: 'grid', gridTemplateColumns: `repeat(auto-fit, minmax(${COLUMN}, 1fr))` };
 
-export function DataCards({
+export const DataCards = memo(function DataCards({
   kpi,
   query,
   loadedAt,
@@ -107,7 +108,7 @@ export function DataCards({
       </View>
     </View>
   );
-}
+});
 
 const sheet = StyleSheet.create({
   strip: { padding: spacing.xxs },

@@ -10,13 +10,14 @@ import { Touchable } from '../../kit/Touchable';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
+import { useStableCallback } from '../../lib/useStableCallback';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { createWebWorkspaceTransport } from '../../server/browser/workspaceTransport';
 import { routeParam } from '../../shell/navigation';
 import { dataAccess } from '../../shell/roles';
 import { CausesTab } from './CausesTab';
 import { causesPatch, parseCausesQuery } from './causesQuery';
-import { paramsPatch, parseDataQuery } from './dataQuery';
+import { type DataQuery, paramsPatch, parseDataQuery } from './dataQuery';
 import { getDmFilterOptions } from './dataRequests';
 import { Overview } from './Overview';
 import { UpstreamChangesDialog } from './UpstreamChangesDialog';
@@ -60,9 +61,10 @@ function Data({ bootstrap }: { bootstrap: ClientBootstrap }) {
 
   // Without them the filters offer less, so a failure is not shown.
   const options = useLoad([request], () => getDmFilterOptions(request)).data;
+  const onQuery = useStableCallback((next: DataQuery) => router.setParams(paramsPatch(next)));
   const overview = useOverview({
     ...{ bootstrap, request, query },
-    onQuery: (next) => router.setParams(paramsPatch(next)),
+    onQuery,
     paused: tab !== 'overview',
   });
   const { changesDialog, confirmation } = overview.actions;

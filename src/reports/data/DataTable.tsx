@@ -50,8 +50,9 @@ export function DataTable({ onQuery, ...list }: SubmissionListProps & { onQuery:
         onSort={(key) => onQuery(sortBy(query, key as SortField))}
         minWidth={320}
       >
-        {rows.map((row) => (
-          <Submission key={row.va_sid} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
+        {rows.map((row, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a new page fills the last one's rows, quicker than building its own
+          <Submission key={at} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
         ))}
       </Table>
     </>
@@ -76,7 +77,8 @@ const Submission = memo(function Submission({ row, columns, handlers, selected }
     <TableRow
       id={rowId(row.va_sid)}
       selected={selected}
-      cells={[...cells, <Actions key="actions" small row={row} handlers={handlers} />]}
+      // New buttons for each submission: the focus must not pass from one to another.
+      cells={[...cells, <Actions key={row.va_sid} small row={row} handlers={handlers} />]}
     />
   );
 });

@@ -1,5 +1,5 @@
 /** The overview tab: counts, toolbar, the list with its pager, and the summaries. */
-import { useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Card, ErrorLine, Note, Paragraph } from '../../browser/shell/pageParts';
 import { Checkbox, RemovableChip } from '../../kit/choices';
@@ -43,7 +43,9 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
   );
   return (
     <>
+      {/* Memoised, so that a new page of the list doesn't wait for them: they would keep their language. */}
       <DataCards
+        key={`cards ${uiLocale()}`}
         {...{ query, onQuery }}
         kpi={counts.reply}
         loadedAt={counts.loadedAt?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) ?? MISSING}
@@ -64,7 +66,14 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
         </View>
       </View>
       {shown.filters && <FilterPanel {...{ query, options, onQuery }} />}
-      {shown.columns && <ColumnChooser {...view} />}
+      {shown.columns && (
+        <ColumnChooser
+          key={`columns ${uiLocale()}`}
+          redacted={view.redacted}
+          choices={view.choices}
+          chooseColumn={view.chooseColumn}
+        />
+      )}
       {shown.exports && manage && <ExportPanel {...view} />}
       <FilterChips {...{ query, onQuery }} />
       {coder ? (
@@ -133,7 +142,11 @@ function SearchForm({ query, redacted, submitSearch }: OverviewState) {
   );
 }
 
-function ColumnChooser({ redacted, choices, chooseColumn }: OverviewState) {
+const ColumnChooser = memo(function ColumnChooser({
+  redacted,
+  choices,
+  chooseColumn,
+}: Pick<OverviewState, 'redacted' | 'choices' | 'chooseColumn'>) {
   const visible = visibleColumns(redacted, choices);
   return (
     <Card>
@@ -152,7 +165,7 @@ function ColumnChooser({ redacted, choices, chooseColumn }: OverviewState) {
       </View>
     </Card>
   );
-}
+});
 
 const ExportPanel = ({ exportParams }: OverviewState) => (
   <Card style={sheet.exports}>

@@ -92,7 +92,7 @@ export function useDataActions({ request, onView, onReload }: Host) {
       setPending(undefined);
     });
 
-  const refresh = () =>
+  const refresh = useStableCallback(() =>
     refreshing.run(async () => {
       setError('');
       try {
@@ -102,7 +102,8 @@ export function useDataActions({ request, onView, onReload }: Host) {
         const tooSoon = failure instanceof ApiError && failure.status === 429;
         setError(tooSoon ? t('dataRefreshLimited') : browserErrorText(failure));
       }
-    });
+    }),
+  );
 
   const changesDialog = changed &&
     !pending && {

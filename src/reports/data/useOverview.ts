@@ -112,6 +112,11 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
     setCoder(name);
     filterTo({});
   });
+  const chooseColumn = useStableCallback((key: ColumnKey, visible: boolean) => {
+    const next = { ...choices, [key]: visible };
+    setChoices(next);
+    writeColumnChoices(next);
+  });
   const { projects } = bootstrap.access;
   const treeProjects = useMemo(
     () => projects.filter(({ has_tree }) => has_tree).map(({ project_id }) => project_id),
@@ -124,11 +129,7 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
     narrow: width < NARROW_BELOW,
     exportParams: exportApiParams(listed.filters),
     toggle: (panel: keyof typeof shown) => setShown({ ...shown, [panel]: !shown[panel] }),
-    chooseColumn(key: ColumnKey, visible: boolean) {
-      const next = { ...choices, [key]: visible };
-      setChoices(next);
-      writeColumnChoices(next);
-    },
+    chooseColumn,
     submitSearch(text: string) {
       setCoder('');
       filterTo({ search: text.trim() });
