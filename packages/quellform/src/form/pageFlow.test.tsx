@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { Profiler } from 'react';
 import type { LayoutChangeEvent, ViewProps } from 'react-native';
 import { formElements } from '../native/elements';
 import { card, drawForm, heading, press, settle, testStore, type } from '../testing/form';
@@ -163,6 +164,15 @@ test('turning the device keeps what is being recorded and typed', async () => {
   }
 });
 
+const PlainForm = createWhoVaForm(formElements);
+/** How many cards the page had after each rendering. */
+const cardCounts: number[] = [];
+const CountedForm = (props: WhoVaFormProps) => (
+  <Profiler id="form" onRender={() => cardCounts.push(screen.queryAllByTestId(/^question-card-/).length)}>
+    <PlainForm {...props} />
+  </Profiler>
+);
+
 describe('a long section', () => {
   const names = Array.from({ length: 40 }, (_, index) => `q${index}`);
   const long = questionnaire({
@@ -179,14 +189,14 @@ describe('a long section', () => {
 
   test('mounts in batches no larger than the first, with its choices in their grid at once', async () => {
     formWidth(411);
-    await drawForm(long);
+    await drawForm(long, {}, CountedForm);
     expect(screen.getByTestId('question-q0-choices').dataset.columns).toBe('2');
     const first = cards();
-    for (let before = first; !card('last'); before = cards()) {
-      await nextFrame();
-      expect(cards() - before).toBeGreaterThan(0);
-      expect(cards() - before).toBeLessThanOrEqual(first);
-    }
+    expect(card('last')).toBeNull();
+    await nextFrame();
+    expect(card('last')).not.toBeNull();
+    const steps = cardCounts.map((count, index) => count - (cardCounts[index - 1] ?? 0));
+    expect(Math.max(...steps)).toBe(first);
     const last = card('last');
     await press('question-q0-choice-yes');
     expect([card('follow') !== null, card('last') === last]).toEqual([true, true]);

@@ -9,7 +9,7 @@ import { QuestionRow, type QuestionRowProps } from '../questionRow';
 import { useWidth } from '../useWidth';
 
 /** Enough to fill a screen. */
-const FIRST_ROWS = 8;
+const FIRST_ROWS = 6;
 const BATCH_ROWS = 6;
 /** Stands in for a card that is still to come, so that the page doesn't seem to end early. */
 const ESTIMATED_ROW_HEIGHT = 160;
@@ -21,7 +21,7 @@ const issuesOf = (name: string, issues: readonly ValidationIssue[], draftIssue: 
 };
 
 /**
- * How many rows to mount: at least `needed`, and one batch more after every frame. Once all are there it stays at all,
+ * How many rows to mount: at least `needed`, and then batch after batch. Once all are there it stays at all,
  * or an answer that inserts a question would unmount the last card and what is being typed or recorded in it.
  */
 function useMountedRows(total: number, needed: number): number {
@@ -30,8 +30,11 @@ function useMountedRows(total: number, needed: number): number {
   if (mounted !== count) setCount(mounted);
   useEffect(() => {
     if (mounted === Number.POSITIVE_INFINITY) return;
-    return onNextFrame(() => startTransition(() => setCount((latest) => Math.max(latest, mounted + BATCH_ROWS))));
-  }, [mounted]);
+    const mountMore = () => startTransition(() => setCount((latest) => Math.max(latest, mounted + BATCH_ROWS)));
+    // The first cards show before the next are begun. A tap comes in between at any time, as each is a transition.
+    if (mounted === needed) return onNextFrame(mountMore);
+    mountMore();
+  }, [mounted, needed]);
   return mounted;
 }
 
