@@ -9,12 +9,13 @@ import { StatPressable, TextAction } from '../controls';
 import { formatCount } from '../format';
 import { Caption, Spoken } from '../parts';
 import { countText, DIMMED } from './dataParts';
-import { applyCard, cardActive } from './dataQuery';
+import { cardActive } from './dataQuery';
 import type { DmKpi } from './dataRequests';
-import { CARDS } from './dataVocabulary';
-import type { QueryProps } from './FilterPanel';
+import { CARDS, type DataCard, type DataFilters } from './dataVocabulary';
 
-interface DataCardsProps extends QueryProps {
+interface DataCardsProps {
+  filters: DataFilters;
+  onCard: (card: DataCard) => void;
   kpi: DmKpi | undefined;
   loadedAt: string;
   busy: boolean;
@@ -31,14 +32,14 @@ const COLUMN = `clamp(${CARD_WIDTH}px, (${CARDS.length * CARD_WIDTH}px - 100%) *
 const GRID = { display: 'grid', gridTemplateColumns: `repeat(auto-fit, minmax(${COLUMN}, 1fr))` };
 
 export const DataCards = memo(function DataCards({
+  filters,
+  onCard,
   kpi,
-  query,
   loadedAt,
   busy,
   stale,
   canRefresh,
   refreshing,
-  onQuery,
   onRefresh,
 }: DataCardsProps) {
   const { ui, typography } = useTheme();
@@ -51,7 +52,7 @@ export const DataCards = memo(function DataCards({
             const label = t(`dataCard${capitalised(card.key)}`);
             const count = countText(kpi?.[card.count]);
             const spoken = `${label}: ${count}`;
-            const selected = cardActive(card, query.filters);
+            const selected = cardActive(card, filters);
             const style = [sheet.card, selected && { borderColor: ui.primary, backgroundColor: ui.accent }];
             const content = (
               <>
@@ -72,7 +73,7 @@ export const DataCards = memo(function DataCards({
                 key={card.key}
                 label={t(selected ? 'dataCardLift' : 'dataCardShow', { card: spoken })}
                 selected={selected}
-                onPress={() => onQuery(applyCard(query, card))}
+                onPress={() => onCard(card)}
                 style={style}
               >
                 {content}

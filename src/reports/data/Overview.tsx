@@ -46,7 +46,8 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
       {/* Memoised, so that a new page of the list doesn't wait for them: they would keep their language. */}
       <DataCards
         key={`cards ${uiLocale()}`}
-        {...{ query, onQuery }}
+        filters={view.filters}
+        onCard={view.pickCard}
         kpi={counts.reply}
         loadedAt={counts.loadedAt?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) ?? MISSING}
         busy={counts.busy}
@@ -102,7 +103,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
             <DataPanels
               key={uiLocale()}
               request={view.request}
-              filters={query.filters}
+              filters={view.filters}
               options={options}
               treeProjects={view.treeProjects}
               workflowCounts={counts.reply?.workflow_counts}

@@ -9,6 +9,7 @@ import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransp
 import { caseViewPath, dataAccess, openServerPage } from '../../shell/roles';
 import { readColumnChoices, writeColumnChoices } from './columnChoices';
 import {
+  applyCard,
   type ColumnKey,
   countApiParams,
   exportApiParams,
@@ -19,7 +20,7 @@ import {
   withFilters,
 } from './dataQuery';
 import { getDmKpi, getDmSubmissions } from './dataRequests';
-import type { DataFilters } from './dataVocabulary';
+import type { DataCard, DataFilters } from './dataVocabulary';
 import type { QueryProps } from './FilterPanel';
 import { useDataActions } from './useDataActions';
 
@@ -105,7 +106,11 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
   const { onAction } = actions;
   const handlers = useMemo(() => ({ manage, onAction }), [manage, onAction]);
 
-  // The summaries are memoised, so that a new page of the list doesn't wait for them.
+  // The counts and summaries are memoised, so that a new page of the list doesn't wait for them: each page brings a new
+  // query, but these filters stay the same object while they are equal.
+  const filterText = JSON.stringify(query.filters);
+  const filters = useMemo<DataFilters>(() => JSON.parse(filterText), [filterText]);
+  const pickCard = useStableCallback((card: DataCard) => onQuery(applyCard(query, card)));
   const filterTo = useStableCallback((patch: Partial<DataFilters>) => onQuery(withFilters(query, patch)));
   /** An empty name lifts the override. */
   const pickCoder = useStableCallback((name: string) => {
@@ -125,7 +130,7 @@ export function useOverview({ bootstrap, request, query, onQuery, paused }: Over
 
   return {
     ...{ request, query, onQuery, manage, redacted, list, counts, rows, lastPage, columns, handlers },
-    ...{ actions, coder, choices, shown, reload, onReload, filterTo, pickCoder, treeProjects },
+    ...{ actions, coder, choices, shown, reload, onReload, filters, filterTo, pickCard, pickCoder, treeProjects },
     narrow: width < NARROW_BELOW,
     exportParams: exportApiParams(listed.filters),
     toggle: (panel: keyof typeof shown) => setShown({ ...shown, [panel]: !shown[panel] }),
