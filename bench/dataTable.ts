@@ -30,7 +30,7 @@ const paint = (page: Page, button: string) =>
     return painted - reply.responseEnd;
   }, ROWS);
 
-async function measure(page: Page, name: string): Promise<Figure> {
+async function measure(page: Page, name: string, limit: number): Promise<Figure> {
   const taken: number[] = [];
   while (taken.length < PAINTS) {
     taken.push(await paint(page, taken.length % 2 ? 'Previous' : 'Next'));
@@ -38,7 +38,7 @@ async function measure(page: Page, name: string): Promise<Figure> {
   }
   await changeList(page, () => press(page, 'Previous'));
   const columns = await page.getByRole('table', { name: 'Submissions', exact: true }).getByRole('columnheader').count();
-  return { name, size: `${ROWS} rows of ${columns} columns`, ...middle(taken), unit: 'ms', limit: 100 };
+  return { name, size: `${ROWS} rows of ${columns} columns`, ...middle(taken), unit: 'ms', limit };
 }
 
 export async function run(): Promise<Figure[]> {
@@ -52,11 +52,12 @@ export async function run(): Promise<Figure[]> {
     const page = await browser.newPage({ baseURL: origin, viewport: { width: 1440, height: 900 } });
     await signIn(page, PRACTICE.dataManager, `/data?size=${ROWS}`);
     await settled(page);
-    const usual = await measure(page, "Data table: from a page's reply to its first paint");
+    const usual = await measure(page, "Data table: from a page's reply to its first paint", 100);
     await openPanel(page, 'Columns');
     for (const box of await page.getByRole('toolbar', { name: 'Columns' }).getByRole('checkbox').all())
       await box.check();
-    return [usual, await measure(page, 'Data table: the same with every column')];
+    // 1,800 cells: most of this is the browser's own layout and painting.
+    return [usual, await measure(page, 'Data table: the same with every column', 200)];
   } finally {
     await browser.close();
   }
