@@ -1,9 +1,10 @@
 /** A page of submissions in a wide window. */
-import { type CSSProperties, memo, useMemo } from 'react';
+import { type CSSProperties, memo, useMemo, useState } from 'react';
 import { Table, type TableColumn, TableRow } from '../../kit/desk/Table';
 import { t } from '../../language/i18n';
 import { Caption } from '../parts';
 import { type DataColumn, type DataQuery, sortBy } from './dataQuery';
+import type { DmSubmissionRow } from './dataRequests';
 import { DATE_FIELDS, type SortField } from './dataVocabulary';
 import {
   Actions,
@@ -36,8 +37,24 @@ const tableColumns = (columns: readonly DataColumn[]): TableColumn[] => [
   { key: 'actions', title: t('dataColActions'), sticky: true, style: { ...CELL, minWidth: 104 } },
 ];
 
+/**
+ * A submission that stays in the list keeps its table row, with the focus in it. The others fill the rows of those that
+ * have gone: a new page shows quicker than if it built its own.
+ */
+function useRowKeys(rows: readonly DmSubmissionRow[]): readonly number[] {
+  const [last, setLast] = useState({ rows, keys: rows.map((_, at) => at) });
+  if (last.rows === rows) return last.keys;
+  const known = new Map(last.rows.map(({ va_sid }, at) => [va_sid, last.keys[at]]));
+  const kept = rows.map(({ va_sid }) => known.get(va_sid));
+  const free = rows.map((_, at) => at).filter((key) => !kept.includes(key));
+  const keys = kept.map((key) => key ?? (free.shift() as number));
+  setLast({ rows, keys });
+  return keys;
+}
+
 export function DataTable({ onQuery, ...list }: SubmissionListProps & { onQuery: (query: DataQuery) => void }) {
   const { rows, columns, query, handlers } = list;
+  const keys = useRowKeys(rows);
   useScrollToSelection(list);
   return (
     <>
@@ -51,8 +68,7 @@ export function DataTable({ onQuery, ...list }: SubmissionListProps & { onQuery:
         minWidth={320}
       >
         {rows.map((row, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a new page fills the last one's rows, quicker than building its own
-          <Submission key={at} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
+          <Submission key={keys[at]} {...{ row, columns, handlers }} selected={row.va_sid === query.selectedSid} />
         ))}
       </Table>
     </>

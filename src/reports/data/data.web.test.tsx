@@ -7,6 +7,7 @@ import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransp
 import { CausesTab } from './CausesTab';
 import { parseCausesQuery } from './causesQuery';
 import { readColumnChoices } from './columnChoices';
+import { DataTable } from './DataTable';
 import { type ColumnKey, parseDataQuery, queryParams } from './dataQuery';
 import type { DmFilterOptions, DmSubmissionRow } from './dataRequests';
 import { Overview } from './Overview';
@@ -144,6 +145,28 @@ describe('the list', () => {
     expect(page.address).toEqual({ site });
     fireEvent.click(boxes[0] as HTMLElement);
     expect(page.address.site ?? '').toBe(ids.slice(1, -1).join(','));
+  });
+
+  test('a submission that stays keeps the focus; a new page fills the rows that are there', () => {
+    const handlers = { manage: true, onAction: () => {} };
+    const table = (...ids: string[]) => (
+      <DataTable
+        rows={pageOf(...ids).data}
+        columns={[]}
+        handlers={handlers}
+        query={parseDataQuery({})}
+        onQuery={() => {}}
+      />
+    );
+    const { container, rerender } = render(table('A', 'B', 'C'));
+    const button = screen.getByLabelText('View changes C');
+    button.focus();
+    rerender(table('B', 'C'));
+    expect(document.activeElement === button).toBe(true);
+    const rows = [...container.querySelectorAll('tbody')];
+    rerender(table('D', 'E', 'F'));
+    expect(rows.map((row) => row.isConnected)).toEqual([true, true]);
+    expect(document.activeElement).toBe(document.body);
   });
 
   test.each<[ColumnKey, Partial<DmSubmissionRow>, string]>([
