@@ -12,7 +12,7 @@ interface Measurable {
   ): void;
 }
 
-/** `position` is the row's last reported place and serves where it cannot be measured. */
+/** `position` is the row's place on the page and serves where it cannot be measured. */
 export const scrollToNativeQuestion = (row: unknown, scrollView: ScrollViewHandle | null, position: number): void => {
   const scrollTo = (top: number) => scrollView?.scrollTo?.({ y: Math.max(0, top - ROW_MARGIN), animated: true });
   const content = scrollView?.getInnerViewRef?.();
