@@ -50,7 +50,7 @@ export function usePlace(view: FormView, section: string) {
     (question: string) => {
       page.settlingUntil = 0;
       const row = page.rows.get(question) as { offsetTop?: number } | undefined;
-      // Asked for now: a layout event for each card would come with every answer that moves the cards below it.
+      // Measured only when it is needed: layout events would come with every answer that moves the cards below it.
       const y = row?.offsetTop ?? 0;
       if (scrollToQuestion) scrollToQuestion(row, page.scrollView, y);
       else page.scrollView?.scrollTo?.({ y: Math.max(0, y - ROW_MARGIN), animated: !prefersReducedMotion() });
