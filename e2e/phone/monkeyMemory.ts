@@ -7,7 +7,7 @@ import type { Practice } from './phone';
 const ENDS_WORK =
   /^(Yes, delete|Yes, discard|Delete|Discard|Erase|Remove|Sign out|Save refusal|Replace and restore|Leave anyway)/;
 
-/** Takes the answers of hidden questions away, also when something is still wrong. */
+/** Takes the answers of hidden questions away. */
 const ENDS_INTERVIEW = 'Complete';
 
 const SAVES_CODING = /^(Save (Step 1|cause of death|anyway)|codes the case)/;

@@ -70,6 +70,18 @@ test('an interview from the first question to the submission', () => {
   expect(session.data.isAdult).toBe('1');
 });
 
+test('an end that lacks an answer keeps what is hidden for want of it only when asked to', () => {
+  const { session } = begin({ initialData: { consent: 'yes', age: 50, job: 'farmer' }, initialSection: 'opening' });
+  session.setAnswer('age', '');
+  session.goToSection('person');
+  expect(session.complete({ keepHidden: true }).issues).toMatchObject([{ question: 'age', code: 'required' }]);
+  session.setAnswer('age', 51);
+  expect(session.validate()).toMatchObject({ valid: true, data: { age: 51, job: 'farmer' } });
+  session.setAnswer('age', '');
+  session.complete();
+  expect(session.data).not.toHaveProperty('job');
+});
+
 test('a problem goes as soon as another answer puts it right or hides its question', () => {
   const { session } = begin(
     {},

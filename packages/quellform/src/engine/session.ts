@@ -394,7 +394,8 @@ export class UniversalWhoVaSession {
     this.messages = resolveUiMessages(locale, uiTranslations);
   }
 
-  next(): NextResult {
+  /** `keepHidden` as for `complete`, which the last step runs. */
+  next({ keepHidden = false } = {}): NextResult {
     const sections = this.visibleSections();
     const current = this.currentSection(sections);
     this.issues = this.currentQuestions(current).flatMap((question) =>
@@ -409,7 +410,7 @@ export class UniversalWhoVaSession {
       this.enter(following);
       return { status: 'advanced', advanced: true, completed: false, issues: [] };
     }
-    const result = this.complete();
+    const result = this.complete({ keepHidden });
     if (result.valid) return { status: 'completed', advanced: true, completed: true, issues: [], result };
     const [firstIssue] = result.issues;
     const section = firstIssue && issueSection(this.instrument, sections, firstIssue);
@@ -457,10 +458,14 @@ export class UniversalWhoVaSession {
     this.notify();
   }
 
-  /** Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. */
-  complete(): ValidationResult {
-    const result = validateSubmission(this.instrument, this.withEnd(), this.locale, this.messages);
-    this.data = result.data;
+  /**
+   * Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. With `keepHidden`
+   * they stay as long as something is missing or wrong, since it may be what hides them.
+   */
+  complete({ keepHidden = false } = {}): ValidationResult {
+    const ended = this.withEnd();
+    const result = validateSubmission(this.instrument, ended, this.locale, this.messages);
+    this.data = result.valid || !keepHidden ? result.data : ended;
     this.issues = [...result.issues];
     this.notify();
     return result;

@@ -47,6 +47,15 @@ test('an interview from the first question to its end', async () => {
   expect(store.written.at(-1)?.data).toEqual(onComplete.mock.lastCall?.[0].data);
 });
 
+test('"Complete" takes no answer away while another one is missing', async () => {
+  const initialData = { fever: 'no', days: 3, story: 'Fever' };
+  const store = testStore();
+  const { goToSection } = await drawForm(interview, { initialData, draftStore: store });
+  await goToSection('second');
+  await press('Complete');
+  expect(store.written.at(-1)?.data).toMatchObject(initialData);
+});
+
 test('an answer goes on being typed while the page scrolls', async () => {
   await drawForm(interview);
   const field = screen.getAllByRole('textbox')[0];

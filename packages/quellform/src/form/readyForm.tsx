@@ -156,7 +156,7 @@ export function ReadyForm(given: ReadyFormProps) {
       refuse(unfinished, isLast);
       return;
     }
-    const step = session.next();
+    const step = session.next({ keepHidden: true });
     void save();
     if (step.issues.length > 0) refuse(step.issues, isLast);
     if (step.status === 'completed') props.onComplete?.(step.result);
