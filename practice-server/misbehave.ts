@@ -15,7 +15,7 @@ export interface Misbehaviour {
   code?: string | undefined;
   /** Breaks the connection before the request is handled, or after everything is stored. */
   drop?: 'before' | 'after' | undefined;
-  /** Answers with the page of a proxy instead of the server's reply. */
+  /** Answers with the page of a proxy instead of the server's reply, with `status` or 502. */
   proxyPage?: boolean | undefined;
   /** Adds this to the time in the reply's Date header. */
   clockOffsetSeconds?: number | undefined;
@@ -44,9 +44,9 @@ const matches = (pattern: string, path: string) =>
       .join('.*')}$`,
   ).test(path);
 
-const proxyPage = () =>
-  new Response('<!doctype html><title>Bad gateway</title><h1>502 Bad gateway</h1>', {
-    status: 502,
+const proxyPage = (status = 502) =>
+  new Response(`<!doctype html><title>No server</title><h1>${status}</h1>`, {
+    status,
     headers: { 'Content-Type': 'text/html; charset=utf-8' },
   });
 
@@ -68,7 +68,7 @@ export function createMisbehaviour(now: () => number) {
   const badly = async (rule: Misbehaviour | undefined, answer: () => Promise<Response>): Promise<Response> => {
     if (rule?.delayMs) await new Promise((resolve) => setTimeout(resolve, rule.delayMs));
     if (rule?.drop === 'before') throw new Dropped();
-    if (rule?.proxyPage) return proxyPage();
+    if (rule?.proxyPage) return proxyPage(rule.status);
     if (rule?.status) return Response.json(rule.code ? { code: rule.code } : {}, { status: rule.status });
     const response = await answer();
     if (rule?.drop === 'after') throw new Dropped();

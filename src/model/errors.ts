@@ -114,9 +114,13 @@ export const asAbortError = (error: unknown): Error =>
 /** A reply that arrived but is not what the protocol promises. */
 export const malformedReply = () => new ApiError(200, 'malformed_response');
 
+/** The server has nothing under that address. A proxy's own page, while the server restarts, says nothing about that. */
+export const isMissing = (error: unknown): boolean =>
+  error instanceof ApiError && error.status === 404 && error.code !== 'redirected_response';
+
 /** Undefined where the server has nothing under that address. */
 export const unlessMissing = <Found>(request: Promise<Found>): Promise<Found | undefined> =>
   request.catch((error: unknown) => {
-    if (error instanceof ApiError && error.status === 404) return undefined;
+    if (isMissing(error)) return undefined;
     throw error;
   });

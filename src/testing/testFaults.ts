@@ -43,6 +43,7 @@ const BROKEN: Misbehaviour[] = [
   { path: '*', drop: 'after' },
   { path: '*', drop: 'after' },
   { path: '*', proxyPage: true },
+  { path: '*', proxyPage: true, status: 404 },
 ];
 const refusals = (...codes: [status: number, code: string][]): Misbehaviour[] =>
   codes.map(([status, code]) => ({ path: '*', status, code }));

@@ -7,7 +7,7 @@ import { createUploader, type UploadEvent } from './uploader';
 const bytes = (text: string) => Uint8Array.from(text, (character) => character.charCodeAt(0));
 const pdf = (text = 'Ramesh Misal') => new Blob([`%PDF-${text}`]);
 
-function start(statusOf: (id: string) => number = () => 201) {
+function start(statusOf: (id: string) => number = () => 201, code = 'why') {
   const backing = memoryBacking();
   const clock = { now: 0 };
   const bufferOf = (userId: string) => createBuffer({ userId, draftId: 'd1', backing, now: () => clock.now });
@@ -18,7 +18,7 @@ function start(statusOf: (id: string) => number = () => 201) {
     buffer,
     apiBase: (id) => `/drafts/${id}`,
     csrf: () => 'token',
-    fetchImpl: async (url) => Response.json({ code: 'why' }, { status: statusOf(url.split('/').at(-1) ?? '') }),
+    fetchImpl: async (url) => Response.json({ code }, { status: statusOf(url.split('/').at(-1) ?? '') }),
     setTimer: (run, ms) => timers.push({ run, ms }) as never,
     onEvent: (event) => events.push(event),
   });
@@ -99,6 +99,13 @@ test('each reply decides about its own file, and an unreadable one holds up no o
     ['413', 'rejected', 'why'],
   ]);
   expect([await buffer.listIds(), await uploader.pending('d1'), timers.length]).toEqual([['0', '401', '409'], 2, 1]);
+});
+
+test('a file waits for the server while a proxy says that its interview is not there', async () => {
+  const { buffer, uploader, events, timers } = start(() => 404, 'redirected_response');
+  await buffer.save('a', pdf());
+  await uploader.flush();
+  expect([events, await buffer.listIds(), timers.length]).toEqual([[], ['a'], 1]);
 });
 
 test('retries wait longer and longer, up to five minutes, until a pass succeeds', async () => {

@@ -3,6 +3,7 @@ import { isRecord, isText } from '../../lib/guards';
 import { ApiError, type CsrfContext } from '../../model/errors';
 import { sha256Hex } from '../../platform/crypto';
 import { requestJson } from '../../server/api';
+import { ErrorCode } from '../../server/errorCodes';
 import type { BufferEntry, UploadBuffer } from './uploadBuffer';
 
 const FIRST_RETRY_MS = 2000;
@@ -97,6 +98,8 @@ export function createUploader({
     const type = REJECTED.includes(reply.status) ? 'rejected' : HELD.includes(reply.status) ? 'held' : undefined;
     if (!type) return 'retry';
     const refusal = await refusalOf(reply);
+    // A proxy's page, while the server restarts, doesn't tell that the interview is gone.
+    if (type === 'held' && refusal.code === ErrorCode.REDIRECTED_RESPONSE) return 'retry';
     if (type === 'rejected') await buffer.remove(id);
     onEvent?.({ type, ...about, ...refusal });
     return type;

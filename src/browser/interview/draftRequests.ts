@@ -27,9 +27,13 @@ const writeReply = shape({
   draft: shape({ draft_id: string, updated_at: filledText, sections_saved: lenient(guard(isCount)) }),
 });
 
-/** A refusal that trying again would not change. */
+/** A refusal that trying again would not change, unlike a proxy's page while the server restarts. */
 export const isRefusal = (error: unknown): error is ApiError =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && ![408, 429].includes(error.status);
+  error instanceof ApiError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  ![408, 429].includes(error.status) &&
+  error.code !== ErrorCode.REDIRECTED_RESPONSE;
 
 const isConflict = (error: unknown): error is ApiError => error instanceof ApiError && error.status === 409;
 const isStale = (error: unknown) => error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;

@@ -84,6 +84,14 @@ test.each([
   expect([(await open()).loaded.data, browser.kept.size]).toEqual([{ age: 61 }, 0]);
 });
 
+test('a save is retried while a proxy says that the interview is not there', async () => {
+  const { browser, open } = await start();
+  const { store, write } = await open();
+  browser.server.misbehave({ method: 'PATCH', path: '*', proxyPage: true, status: 404 });
+  await expect(write({ age: 61 })).rejects.toMatchObject({ status: 404 });
+  expect(store.isSaveHeld()).toBe(false);
+});
+
 test('an answer that was cleared while signed out stays cleared after a reload', async () => {
   const { browser, open, record, onServer } = await start();
   record.answers_json = JSON.stringify({ name: 'Ramesh', fever: 'yes', device: 'phone' });

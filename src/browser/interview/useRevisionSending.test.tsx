@@ -14,7 +14,7 @@ function openRevision(submitted: Answers) {
   const envelope = { id: 'd', data: submitted } as unknown as DraftEnvelope;
   const store = new RevisionMemoryStore(envelope);
   const sent: { reason: string; answers: Answers }[] = [];
-  const server = { sent, held: submitted, losesReply: false, onRequest: () => {} };
+  const server = { sent, held: submitted, losesReply: false, proxyPage: false, onRequest: () => {} };
   const interviewOnServer = () => {
     const texts = { formVersion: '', instrumentId: '', instrumentVersion: '', currentSection: '' };
     const times = { createdAt: '', updatedAt: '' };
@@ -33,6 +33,7 @@ function openRevision(submitted: Answers) {
     sent.push({ reason, answers: server.held });
     server.onRequest();
     if (server.losesReply) throw new TypeError('Failed to fetch');
+    if (server.proxyPage) return new Response('404 page not found', { status: 404 });
     const changed = true;
     const stored = { payload_version_id: 'p', outcome: 'completed', workflow_state: 'ready_for_coding' };
     return Response.json({ changed, va_sid: 'v', answers_sha256, ...stored });
@@ -77,18 +78,23 @@ function openRevision(submitted: Answers) {
 
 const DONE = { Id10013: 'yes', interview_outcome: 'completed', Id10481: '2026-01-05T10:00:00.000Z' };
 
-test('what is changed after a lost reply is sent with the next completion', async () => {
-  const { server, shown, revision, answer, complete } = openRevision(DONE);
-  act(() => revision.current.chooseReason('more_information'));
-  server.losesReply = true;
-  answer({ age_adult: 88 });
-  await complete();
-  server.losesReply = false;
-  answer({ age_adult: 68, Id10481: 'stamped anew' });
-  await complete();
-  expect(shown).toEqual({ error: '', finished: true });
-  expect(server.sent.map(({ answers }) => answers)).toEqual([88, 88, 68].map((age_adult) => ({ ...DONE, age_adult })));
-});
+test.each(['losesReply', 'proxyPage'] as const)(
+  'what is changed after a lost reply is sent with the next completion (%s)',
+  async (fault) => {
+    const { server, shown, revision, answer, complete } = openRevision(DONE);
+    act(() => revision.current.chooseReason('more_information'));
+    server[fault] = true;
+    answer({ age_adult: 88 });
+    await complete();
+    server[fault] = false;
+    answer({ age_adult: 68, Id10481: 'stamped anew' });
+    await complete();
+    expect(shown).toEqual({ error: '', finished: true });
+    expect(server.sent.map(({ answers }) => answers)).toEqual(
+      [88, 88, 68].map((age_adult) => ({ ...DONE, age_adult })),
+    );
+  },
+);
 
 test('a finished interview that was received after all is not finished a second time', async () => {
   const { server, shown, revision, answer, complete } = openRevision({ interview_outcome: 'partially_completed' });

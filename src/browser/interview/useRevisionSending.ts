@@ -14,14 +14,15 @@ import { withOwnTimes } from '../../interview/revision/revisionRules';
 import { createRevisionSnapshot } from '../../interview/revision/revisionSnapshot';
 import { t } from '../../language/i18n';
 import type { Answers } from '../../model/draft';
-import { ApiError, unlessMissing } from '../../model/errors';
+import { ApiError, isMissing, unlessMissing } from '../../model/errors';
 import type { RevisionReason, RevisionSnapshot } from '../../model/revision';
 import { getRevisionDetail, postRevision, type RevisionDetail } from '../../server/browser/revisionRequests';
 import type { OpenInterview } from './interviewLoading';
 import type { DraftSaving } from './useDraftSaving';
 
 /** The server has judged the snapshot; after any other failure it may have arrived, and is sent again as it is. */
-const isFinal = (error: unknown) => error instanceof ApiError && [404, 409, 422].includes(error.status);
+const isFinal = (error: unknown) =>
+  isMissing(error) || (error instanceof ApiError && [409, 422].includes(error.status));
 
 /** The interview as the server has it. */
 interface Sent {

@@ -4,7 +4,7 @@ import { authedRequest } from '../../accounts/authedRequest';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isFilledText, isRecord, isSha256 } from '../../lib/guards';
 import { readDefinitionPin } from '../../model/draft';
-import { ApiError, isSessionEnd, unlessMissing } from '../../model/errors';
+import { ApiError, isMissing, isSessionEnd, unlessMissing } from '../../model/errors';
 import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
@@ -120,7 +120,7 @@ function attentionCode(error: unknown): string | undefined {
   if (!(error instanceof ApiError)) return undefined;
   const { status, code } = error;
   if (code && EXPLAINED_CODES.includes(code)) return code;
-  if (status === 404) return code ?? ErrorCode.NOT_FOUND;
+  if (isMissing(error)) return code ?? ErrorCode.NOT_FOUND;
   return status === 409 || status === 422 ? 'revision_rejected' : undefined;
 }
 

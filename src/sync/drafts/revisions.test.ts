@@ -215,6 +215,16 @@ test.each([
   expect(await sendRefusal(phone.db, id)).toBeUndefined();
 });
 
+test('a revision stays ready while a proxy says that its interview is not there', async () => {
+  const { queue } = await submitted();
+  await queue();
+  for (const path of [REVISIONS, '*']) {
+    phone.server.misbehave({ path, proxyPage: true, status: 404 });
+    expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 0 });
+  }
+  expect(await sync()).toEqual({ sent: 1, failed: 0, attention: 0 });
+});
+
 test('a revision of an interview that was corrected meanwhile says so, whatever went wrong before', async () => {
   const { id, edit, queue } = await submitted();
   await edit({ Id10017: 'First' });

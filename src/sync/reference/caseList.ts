@@ -2,7 +2,7 @@
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
-import { ApiError, isSessionEnd } from '../../model/errors';
+import { isMissing, isSessionEnd } from '../../model/errors';
 import type { IdentifierType } from '../../model/identifiers';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
@@ -64,8 +64,6 @@ export async function fetchCasePage(
 const listsProject = (pack: ReferencePack | undefined, projectId: string | undefined) =>
   pack?.projects.some(({ project }) => project.project_id === projectId) ?? false;
 
-const isNotFound = (error: unknown) => error instanceof ApiError && error.status === 404;
-
 export interface CaseDetailOptions {
   expectedProjectId?: string | undefined;
   /** Set to false to leave the phone's copy as it is. */
@@ -88,7 +86,7 @@ export async function fetchCaseDetail(
     });
     detail = body?.case;
   } catch (error) {
-    if (isNotFound(error) && cached) await deleteCase(db, cached.project_id, deathId);
+    if (isMissing(error) && cached) await deleteCase(db, cached.project_id, deathId);
     const usable =
       isOutOfReach(error) &&
       cached?.project_id === projectId &&
@@ -142,7 +140,7 @@ async function detailOf(
     // The phone's own copy, in the place of one that could not be fetched, keeps its old signature and is not taken as new.
     return isActiveCaseState(detail.state) ? { list_sig, ...detail } : undefined;
   } catch (error) {
-    if (isNotFound(error)) return undefined;
+    if (isMissing(error)) return undefined;
     throw error;
   }
 }

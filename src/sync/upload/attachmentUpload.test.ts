@@ -64,6 +64,13 @@ test.each([
   for (const item of [id, ...files]) expect(await sendRefusal(phone.db, item)).toMatchObject({ status });
 });
 
+test.each([400, 404])('a file is sent again when a proxy, not the server, answered %i', async (status) => {
+  const { send } = await interviewWith(photo(1));
+  phone.server.misbehave({ method: 'PUT', path: '*', proxyPage: true, status });
+  expect(await send()).toMatchObject({ state: 'retry' });
+  expect(await send()).toMatchObject({ state: 'done' });
+});
+
 test('a file that the server will never take holds the interview without asking again, until it is gone', async () => {
   const { id, files, send } = await interviewWith(Uint8Array.of(1, 2, 3), photo(1));
   expect(await send()).toMatchObject({ state: 'held', error: { status: 415 } });

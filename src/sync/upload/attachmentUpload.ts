@@ -3,7 +3,7 @@
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
 import type { Answers } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { ApiError, isMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
@@ -23,8 +23,9 @@ const FILE_TIMEOUT_MS = 180_000;
 const SLOWEST_BYTES_PER_MS = 8;
 const CASE_CONFLICTS = [404, 409];
 
-/** The server will never take this file, so sending it again is useless. */
+/** The server will never take this file, so sending it again is useless. A proxy's page says nothing about that. */
 function isFileRefusal(status: number, code: string | undefined): boolean {
+  if (code === ErrorCode.REDIRECTED_RESPONSE) return false;
   if (status === 400) return code !== ErrorCode.CHECKSUM_MISMATCH && code !== ErrorCode.INVALID_REQUEST;
   if (status === 413) return code === ErrorCode.PAYLOAD_TOO_LARGE;
   return status === 415 || status === 422;
@@ -102,7 +103,8 @@ export async function uploadDraftAttachments(
     await noteSendError(db, draft.id, error);
     if (error instanceof ApiError) {
       const { status, code } = error;
-      if (isFileRefusal(status, code) || CASE_CONFLICTS.includes(status)) return hold(db, draft.id, status, error);
+      const isFinal = isFileRefusal(status, code) || status === 409 || isMissing(error);
+      if (isFinal) return hold(db, draft.id, status, error);
     }
     return { state: 'retry', error };
   }

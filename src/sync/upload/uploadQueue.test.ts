@@ -237,6 +237,16 @@ test('an interview waits one run for a contact of its case, which could not be a
   expect(await counts()).toEqual({ sent: 1, failed: 1 });
 });
 
+test('a visit waits for the server, not for its interviewer, while a proxy says that nothing is there', async () => {
+  const { deathId: death_id } = await registeredCase();
+  await queueVisit(crypto.randomUUID(), '05', { death_id });
+  phone.server.misbehave({ path: `${INTAKE}/cases/*`, proxyPage: true, status: 404 });
+  expect([await counts(), await counts()]).toEqual([
+    { sent: 0, failed: 1 },
+    { sent: 1, failed: 0 },
+  ]);
+});
+
 test('an older plan for a visit never arrives after a newer one', async () => {
   const { deathId } = await registeredCase();
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()].sort() as [string, string];

@@ -3,7 +3,7 @@
 import { authedRequest } from '../../accounts/authedRequest';
 import type { CaseAction, RegistrationRecord } from '../../model/cases';
 import type { ConsentEnvelope } from '../../model/consent';
-import { ApiError } from '../../model/errors';
+import { ApiError, isMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { INTAKE_API, type JsonObject } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -251,8 +251,8 @@ async function sendAction(run: UploadRun, action: CaseAction, deathId: string): 
     return 'sent';
   } catch (error) {
     const item = { id: client_id, projectId: project_id, label: 'id' } as const;
-    const { status } = await recordRefusal(run, item, 'case action refused', error);
-    const isHeld = [404, 409, 422].includes(status);
+    const refusal = await recordRefusal(run, item, 'case action refused', error);
+    const isHeld = isMissing(refusal) || [409, 422].includes(refusal.status);
     const isUnchanged = isSameJson((await getAction(db, client_id))?.body, body);
     if (isHeld && isUnchanged) await setActionState(db, client_id, 'needs_edit');
     return isHeld ? 'held' : 'failed';
