@@ -339,6 +339,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
 
     /** Completes what is open, and settles what the server didn't take. */
     async function finish(phone: number): Promise<void> {
+      vi.advanceTimersByTime(60_000);
       await synchronise(phone);
       for (const item of await interviewsOn(phone)) {
         const { action } = item;

@@ -57,6 +57,8 @@ const ADDED_DRAFT_COLUMNS: [column: string, sql: string][] = [
 const ADDED_SYNC_COLUMNS: [column: string, sql: string][] = [
   ['server_draft_id', 'ALTER TABLE drafts ADD COLUMN server_draft_id TEXT'],
   ['base_updated_at', 'ALTER TABLE drafts ADD COLUMN base_updated_at TEXT'],
+  // What the phone and the server had in common as of `base_updated_at`; null when that isn't known.
+  ['base_answers', 'ALTER TABLE drafts ADD COLUMN base_answers TEXT'],
   ['draft_sync_dirty', 'ALTER TABLE drafts ADD COLUMN draft_sync_dirty INTEGER NOT NULL DEFAULT 1'],
   ['draft_sync_blocked', 'ALTER TABLE drafts ADD COLUMN draft_sync_blocked INTEGER NOT NULL DEFAULT 0'],
 ];

@@ -82,6 +82,7 @@ test('what a refused consent covers goes from answers, prefill and files, withou
   await save('d1', { photo: { id: PHOTO }, Id10017: 'Meera' });
   await life.restoreResumedPrefill(db, 'd1', { answers: { photo: 'x', Id10019: 'female' } }, {});
   await attach(PHOTO);
+  await db.runAsync('UPDATE drafts SET base_answers = envelope');
   const [late, strip] = await Promise.allSettled([
     save('d1', { photo: { id: PHOTO }, Id10017: 'Meera Devi' }, '2026-03-01T09:00:00.000Z'),
     life.stripDraftCovered(db, 'd1', ['photo']),
@@ -90,12 +91,14 @@ test('what a refused consent covers goes from answers, prefill and files, withou
   await life.markCompleted(db, 'd1', DONE);
   expect((await envelopeOf('d1'))?.data).toEqual({ Id10017: 'Meera' });
   expect(await lists.getDraftPrefill(db, 'd1')).toEqual({ answers: { Id10019: 'female' } });
+  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBe('{}');
   expect(await attached()).toEqual([]);
 });
 
 test('a refusal clears the interview but keeps its consent record, and always counts as the newer change', async () => {
   await save('d1', { Id10013: 'yes', Id10017: 'Meera' }, '2999-01-01T00:00:00.000Z');
   await attach(PHOTO);
+  await db.runAsync('UPDATE drafts SET base_answers = envelope');
   await saveOfflineCoding(db, testCoding('d1'));
   for (const key of ['consent:draft:d1', 'offlineNote:d1', 'offlineNote:d2']) await setMeta(db, key, {});
   await life.clearRefusedDraft(db, 'd1');
@@ -107,6 +110,7 @@ test('a refusal clears the interview but keeps its consent record, and always co
   ]);
   await life.markCompleted(db, 'd1', DONE);
   expect((await envelopeOf('d1'))?.data).toEqual({ Id10013: 'yes' });
+  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBe('{}');
 });
 
 test('after sending, only what was sent is deleted', async () => {

@@ -155,11 +155,10 @@ export async function stripDraftCovered(db: StoreHandle, draftId: string, fields
     const prefill: unknown = row.prefill ? JSON.parse(row.prefill) : null;
     if (isRecord(envelope)) envelope.data = without(envelope.data, fields);
     if (isRecord(prefill)) prefill.answers = without(prefill.answers, fields);
-    await tx.runAsync('UPDATE drafts SET envelope = ?, prefill = ?, draft_sync_dirty = 1 WHERE id = ?', [
-      JSON.stringify(envelope),
-      row.prefill && JSON.stringify(prefill),
-      draftId,
-    ]);
+    await tx.runAsync(
+      'UPDATE drafts SET envelope = ?, prefill = ?, base_answers = NULL, draft_sync_dirty = 1 WHERE id = ?',
+      [JSON.stringify(envelope), row.prefill && JSON.stringify(prefill), draftId],
+    );
   });
 }
 
@@ -187,7 +186,7 @@ export async function clearRefusedDraftInTransaction(tx: StoreHandle, draftId: s
   // Later than the stored time even when the phone's clock is behind it.
   const updatedAt = new Date(Math.max(Date.now(), (Date.parse(row.updated_at) || 0) + 1)).toISOString();
   const { changes } = await tx.runAsync(
-    `UPDATE drafts SET envelope = ?, updated_at = ?, prefill = NULL, draft_sync_dirty = 1
+    `UPDATE drafts SET envelope = ?, updated_at = ?, prefill = NULL, base_answers = NULL, draft_sync_dirty = 1
     WHERE id = ? AND envelope = ? AND updated_at = ?`,
     [JSON.stringify({ ...envelope, data }), updatedAt, draftId, row.envelope, row.updated_at],
   );

@@ -173,9 +173,10 @@ async function storeAgreed(
   summary: ServerDraftSummary,
 ): Promise<boolean> {
   const { changes } = await db.runAsync(
-    `UPDATE drafts SET envelope = ?, updated_at = ?, server_draft_id = ?, base_updated_at = ?, draft_sync_dirty = 0
+    `UPDATE drafts SET envelope = ?, updated_at = ?, server_draft_id = ?, base_updated_at = ?,
+      base_answers = json_extract(?, '$.data'), draft_sync_dirty = 0
     WHERE ${UNCHANGED} AND ${OPEN}`,
-    [envelope, updatedAt, summary.draft_id, summary.updated_at, ...asRead(item)],
+    [envelope, updatedAt, summary.draft_id, summary.updated_at, envelope, ...asRead(item)],
   );
   return changes > 0;
 }
@@ -186,7 +187,7 @@ async function storeAgreed(
  */
 async function rememberPushed(db: StoreHandle, item: SyncItem, summary: ServerDraftSummary): Promise<void> {
   await db.runAsync(
-    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?
+    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = NULL
     WHERE id = ? AND server_draft_id IS ? AND base_updated_at IS ?`,
     [summary.draft_id, summary.updated_at, item.id, item.server_draft_id, item.base_updated_at],
   );

@@ -150,13 +150,14 @@ async function storeServerWinner(
   await runInTransaction(db, async (tx) => {
     if (isDraftOpen(item.id)) return;
     const { changes } = await tx.runAsync(
-      `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, server_draft_id = ?, draft_sync_dirty = 0,
-        prefill = COALESCE(?, prefill)
+      `UPDATE drafts SET envelope = ?, updated_at = ?, base_updated_at = ?, base_answers = ?, server_draft_id = ?,
+        draft_sync_dirty = 0, prefill = COALESCE(?, prefill)
       WHERE ${UNCHANGED} AND ${OPEN}`,
       [
         JSON.stringify(adopted),
         summary.updated_at,
         summary.updated_at,
+        JSON.stringify(adopted.data),
         summary.draft_id,
         begunWith ? JSON.stringify({ ...begunWith, registered: isUndone ? undefined : known?.registered }) : null,
         ...asRead(item),
@@ -277,8 +278,8 @@ async function insertServerDraft(
   await runInTransaction(db, async (tx) => {
     const { changes } = await tx.runAsync(
       `INSERT INTO drafts (id, project_id, site_id, org_unit_id, completed, updated_at, envelope, death_id, unique_id,
-        prefill, server_draft_id, base_updated_at, draft_sync_dirty, draft_sync_blocked)
-      SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, 0, 0
+        prefill, server_draft_id, base_updated_at, base_answers, draft_sync_dirty, draft_sync_blocked)
+      SELECT ?, ?, ?, ?, 0, ?, ?, ?, ?, ?, ?, ?, ?, 0, 0
       WHERE NOT EXISTS (SELECT 1 FROM drafts WHERE (death_id = ? AND NOT ${IS_SENT_COPY}) OR id = ?)`,
       [
         newDraftId,
@@ -292,6 +293,7 @@ async function insertServerDraft(
         JSON.stringify(prefill),
         summary.draft_id,
         updated_at,
+        JSON.stringify(adopted.data),
         death_id,
         newDraftId,
       ],

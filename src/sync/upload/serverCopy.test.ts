@@ -1,3 +1,4 @@
+import type { Answers } from '../../model/draft';
 import { listCases } from '../../store/cases/cases';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -27,10 +28,10 @@ const later = (ms = 1000) => new Date(Date.now() + ms).toISOString();
 const named = (name: string) => ({ Id10013: 'yes', Id10017: name });
 const names = () => [...phone.server.state.interviews.values()].map((held) => JSON.parse(held.answers_json).Id10017);
 /** What somebody does in the browser. */
-function changeOnServer(name: string): void {
+function changeOnServer(name: string, others: Answers = {}): void {
   const { interviews, drafts } = phone.server.state;
   const at = new Date(Date.now() + 60_000).toISOString();
-  const change = { answers_json: JSON.stringify(named(name)), answers_sha256: null, updated_at: at };
+  const change = { answers_json: JSON.stringify({ ...named(name), ...others }), answers_sha256: null, updated_at: at };
   for (const held of interviews.values()) Object.assign(held, change);
   for (const held of drafts.values()) Object.assign(held, { ...change, saved_at: at, saved_by: null });
 }
@@ -119,6 +120,17 @@ test.each([
   await upload();
   expect([names().at(-1), await getDraftRow(phone.db, id)]).toEqual(['First', null]);
   expect(await fetchSubmittedRevisions(phone.userId)).toHaveLength(1);
+});
+
+test('an interview to which the browser has only added what is here too is sent without a question', async () => {
+  const deathId = await deathOnPhone();
+  const id = await beginInterview(deathId);
+  const added = { narr_language: 'english' };
+  changeOnServer('Begun', added);
+  const answers = { ...named('First'), ...added };
+  await queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
 });
 
 test.each([

@@ -5,7 +5,7 @@ import { parseTime } from '../../lib/dates';
 import { isRecord, isSha256, isText } from '../../lib/guards';
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
-import { isKnownVersion } from '../../model/revisionVersions';
+import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
 import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -92,7 +92,7 @@ async function fetchCase(accountId: string, { death_id, project_id }: Pick<Compl
 async function rivalsOfCase(
   run: UploadRun,
   row: DraftRow,
-  { draft }: CompletedDraft,
+  interview: CompletedDraft,
   { sentData }: SentAnswers,
 ): Promise<FinishedVersion[]> {
   const { accountId, db } = run;
@@ -102,19 +102,25 @@ async function rivalsOfCase(
   const isOpen = isText(state) && canStartDeathInterview(state);
   if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
     const held = await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' }));
-    if (await wentOnElsewhere(run, row, held, sentData)) throw new ApiError(409, ErrorCode.CONFLICT);
+    if (await wentOnElsewhere(run, interview, held, sentData)) throw new ApiError(409, ErrorCode.CONFLICT);
   }
   if (isOpen && !HALF_DONE.includes(state)) return [];
   const versions = await finishedOfCase(accountId, row);
-  const begun = timeOf(draft.startedAt ?? draft.createdAt);
+  const begun = timeOf(interview.draft.startedAt ?? interview.draft.createdAt);
   return isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions;
 }
 
-async function wentOnElsewhere({ db }: UploadRun, row: DraftRow, held: unknown, answers: Answers): Promise<boolean> {
-  if (!isRecord(held) || !isRecord(held.draft) || held.draft.updated_at === row.base_updated_at) return false;
-  const known = await knownVersions(db, row.id);
+/** Whether the server's copy has got answers that this one lacks since the phone last agreed with it. */
+async function wentOnElsewhere(
+  { db }: UploadRun,
+  { id, base_updated_at, base_answers }: CompletedDraft,
+  held: unknown,
+  answers: Answers,
+): Promise<boolean> {
+  if (!isRecord(held) || !isRecord(held.draft) || held.draft.updated_at === base_updated_at) return false;
+  const known = await knownVersions(db, id);
   if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
-  return hasMore(answersIn(held), answers);
+  return hasMore(changesBetween(JSON.parse(base_answers), answersIn(held)), answers);
 }
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
@@ -177,7 +183,7 @@ export async function goOnFromServerCopy({ accountId, db }: UploadRun, draft: Co
   const { my_draft_id: heldId } = await fetchCase(accountId, draft);
   if (!isText(heldId)) throw new ApiError(409, ErrorCode.CONFLICT);
   const { draft: held } = await fetchServerDraft(accountId, heldId, draft.project_id ?? '');
-  await db.runAsync('UPDATE drafts SET server_draft_id = ?, base_updated_at = ? WHERE id = ?', [
+  await db.runAsync('UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = NULL WHERE id = ?', [
     held.draft_id,
     held.updated_at,
     draft.id,
