@@ -97,6 +97,26 @@ test('new terms wait for a registration that is begun, but not for an empty form
   await act(() => app().lockNow());
 });
 
+test('new terms come at once to who only registers deaths, unless typed changes would be lost', async () => {
+  phone.server.reset(3);
+  await signIn(reporter);
+  const own = [...phone.server.state.deaths.values()].find(({ registered_by }) => registered_by === userId);
+  const termsShown = async (query = '') => {
+    const app = await openApp({ register: Register }, `/register?userId=${userId}${query}`);
+    const name = await screen.findByRole('textbox', { name: 'Name of the deceased' });
+    fireEvent.change(name, { target: { value: 'Radha Bai' } });
+    await act(() => setTermsRequired(userId, true).then(app().reload));
+    const isShown = app().accounts[0]?.terms_required === true;
+    cleanup();
+    await setTermsRequired(userId, false);
+    return isShown;
+  };
+  const correction = `&registrationSource=mine&deathId=${own?.death_id}`;
+  expect([await termsShown(), await termsShown(correction)]).toEqual([true, false]);
+  await openApp({ register: Register }, `/register?userId=${userId}`);
+  await screen.findByDisplayValue('Radha Bai');
+});
+
 test('what a project asks of the respondent stays until a begun registration is left, also without the grant', async () => {
   const db = await signIn(interviewer);
   await refreshReferenceData(userId, db, { force: true });

@@ -4,7 +4,7 @@ import { t } from '../../language/i18n';
 import type { RegistrationFields } from '../../model/cases';
 import type { ConsentEnvelope } from '../../model/consent';
 import type { DraftRow } from '../../model/draft';
-import { ApiError } from '../../model/errors';
+import { ApiError, isSessionEnd } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
 import { getCase, isCaseDetail, upsertCase } from '../../store/cases/cases';
@@ -15,6 +15,7 @@ import { registrationNeedsAgeConfirmation } from '../../store/cases/registration
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../../store/consent/consentStore';
 import { draftForCase, isSentCopy } from '../../store/drafts/draftLists';
 import { checkCollectionGate, gateMessage } from '../../sync/reference/collectionGate';
+import { isAccountGate } from '../../sync/upload/uploadErrors';
 import { confirmDiscard, confirmQueuedRefusal } from '../confirmDiscard';
 import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
@@ -232,7 +233,8 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
     const isInvalid = error instanceof ApiError && error.status === 422;
     if (isInvalid && error.code?.startsWith('consent_')) {
       tell(t('consentNeededBeforeSave'), { consent: undefined });
-    } else tell(t(isInvalid ? 'serverValidation' : 'registerSaveFailed'));
+    } else if (isAccountGate(error) || isSessionEnd(error)) explainPlainly(error);
+    else tell(t(isInvalid ? 'serverValidation' : 'registerSaveFailed'));
   }
 
   async function save(startAfter = false, ageConfirmed = false): Promise<void> {

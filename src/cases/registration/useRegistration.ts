@@ -107,7 +107,10 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     form,
     ({ fields, consent, saving }) => hasContent(fields) || consent !== undefined || saving,
   );
-  useEffect(() => (isBegun ? holdRefresh() : undefined), [isBegun, holdRefresh]);
+  // Whoever only registers deaths can send none until then, so the news comes at once. What was typed for a new one is kept.
+  const collects = current?.collection_access === true;
+  const goesOn = usePiece(form, ({ saving }) => collects || saving || session.hasUnsavedWork());
+  useEffect(() => (isBegun && goesOn ? holdRefresh() : undefined), [isBegun, goesOn, holdRefresh]);
   const projectId = usePiece(form, (state) => state.projectId);
   useEffect(
     () => (isBegun && projectId ? holdDraftOpen(session.clientDeathId(), projectId) : undefined),
