@@ -1,7 +1,7 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signOut } from '../accounts/signOut';
-import { SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { connectTestPhone } from '../testing/testPhone';
 import { type ForegroundWork, lightRefresh, runForegroundLoop } from './foregroundLoop';
@@ -39,6 +39,18 @@ test('maintenance ends by itself: the server is asked on', async () => {
   const blocked = { user_id: '1001', name: 'Asha', access_blocked: 'maintenance' };
   await lightRefresh(foregroundWork({ services, accounts: () => [blocked] }));
   expect(asked).toEqual(['1001']);
+});
+
+test('an account that the server refuses keeps no other from being refreshed', async () => {
+  const asked: string[] = [];
+  const services = refreshing(async (userId) => {
+    asked.push(userId);
+    if (userId === '1001') throw new ApiError(403, 'maintenance');
+    return false;
+  });
+  const accounts = ['1001', '1002'].map((user_id) => ({ user_id, name: 'Asha' }));
+  const fine = await lightRefresh(foregroundWork({ services, accounts: () => accounts }));
+  expect([fine, ...asked]).toEqual([false, '1001', '1002']);
 });
 
 test('who signs out during a refresh is not told that it failed', async () => {

@@ -2,7 +2,7 @@
 // queued work when the user leaves.
 import { canGoOnline, loadAccounts } from '../accounts/accounts';
 import type { AccountRecord } from '../model/account';
-import { NotInSlotError, StoreLockedError } from '../model/errors';
+import { ApiError, NotInSlotError, StoreLockedError } from '../model/errors';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { isOffline, onReconnect, startNetworkWatch } from '../server/network';
 import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
@@ -31,15 +31,20 @@ const hasSignedOut = async (userId: string): Promise<boolean> =>
 /** One account after another; one that left the slot, was locked or signed out meanwhile is skipped. */
 async function forEachOnline(work: ForegroundWork, refresh: (account: AccountRecord) => Promise<void>): Promise<void> {
   work.checkTerms().catch(() => {});
+  let refusal: ApiError | undefined;
   try {
     for (const account of work.accounts().filter(canGoOnline)) {
       try {
         await refresh(account);
       } catch (error) {
         const hasLeft = error instanceof NotInSlotError || error instanceof StoreLockedError;
-        if (!hasLeft && !(await hasSignedOut(account.user_id))) throw error;
+        if (hasLeft || (await hasSignedOut(account.user_id))) continue;
+        // What one account is refused may last for days, and says nothing about the others.
+        if (!(error instanceof ApiError)) throw error;
+        refusal ??= error;
       }
     }
+    if (refusal) throw refusal;
   } finally {
     // Also after a failure: with it the server may have taken an account's access away, and its screens must say so.
     await work.reload();
