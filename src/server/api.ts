@@ -254,7 +254,8 @@ const withRoute = (
 
 function refusal(exchange: Exchange, reply: Response, csrf: CsrfContext | undefined, payload: JsonObject): ApiError {
   const code = typeof payload.code === 'string' ? payload.code : undefined;
-  if (reply.status === 401 && ofBrowserSession(exchange)) sessionEnded.set(true);
+  const isTerms = code === ErrorCode.TERMS_REQUIRED;
+  if ((reply.status === 401 || isTerms) && ofBrowserSession(exchange)) sessionEnded.set(isTerms ? code : true);
   signalAccessStale(exchange, reply.status, code);
   signalSessionIdle(exchange, code);
   return withRoute(exchange, reply, code, csrf, payload);

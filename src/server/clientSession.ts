@@ -12,8 +12,8 @@ let newest: CsrfContext | undefined;
 /** By token. Pages that are gone can still send something, with the token that they were given. */
 const users = new Map<string, unknown>();
 
-/** From the first request that finds the page's user signed out until they are known to be back. */
-export const sessionEnded = createStore(false);
+/** From the first request that finds the page's user signed out, or with new terms to accept, until they are back. */
+export const sessionEnded = createStore<boolean | typeof ErrorCode.TERMS_REQUIRED>(false);
 
 const signedOut = () => new ApiError(401, ErrorCode.UNAUTHORIZED);
 

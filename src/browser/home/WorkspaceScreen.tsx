@@ -42,7 +42,9 @@ function useFreshSession(mode: WorkspaceMode | undefined) {
     userId ? [userId, mode] : null,
     async (isCurrent) => {
       const result = await loadBrowserSession();
-      if (!result.authenticated) throw new ApiError(401, ErrorCode.UNAUTHORIZED);
+      if (!result.authenticated) {
+        throw new ApiError(result.actionCode ? 403 : 401, result.actionCode ?? ErrorCode.UNAUTHORIZED);
+      }
       if (!isCurrent()) return null;
       const reloaded = reload();
       if (result.bootstrap.user.user_id === userId) return result.bootstrap;

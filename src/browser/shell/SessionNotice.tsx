@@ -1,4 +1,7 @@
-/** Stands above every page once its user is signed out. The sign-in opens in a new tab, so what was typed here stays. */
+/**
+ * Stands above every page once its user is signed out or has new terms to accept. Either is done in a new tab, so what was
+ * typed here stays.
+ */
 import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Button } from '../../kit/phone/phoneControls';
@@ -10,7 +13,9 @@ import { createStore, useStore } from '../../lib/createStore';
 import { retryFailedLoads } from '../../lib/useLoad';
 import { getAccessSummary } from '../../server/browser/intakeRequests';
 import { sessionEnded } from '../../server/clientSession';
+import { ErrorCode } from '../../server/errorCodes';
 import { useAppState } from '../session/appState';
+import { loginRecoveryUrl } from '../session/loginRecovery';
 
 const ownPrompts = createStore(0);
 
@@ -35,6 +40,8 @@ const lookAgain = () => void getAccessSummary().then(retryFailedLoads, () => {})
 
 function SignInAgain({ loginUrl }: { loginUrl: string }) {
   const { ui } = useTheme();
+  const hasNewTerms = useStore(sessionEnded) === ErrorCode.TERMS_REQUIRED;
+  const url = hasNewTerms ? loginRecoveryUrl(loginUrl, ErrorCode.TERMS_REQUIRED) : loginUrl;
   useEffect(() => {
     window.addEventListener('focus', lookAgain);
     return () => window.removeEventListener('focus', lookAgain);
@@ -48,13 +55,13 @@ function SignInAgain({ loginUrl }: { loginUrl: string }) {
           <Row>
             <Button
               size="sm"
-              label={t('signInAgainAction')}
-              onPress={() => window.open(loginUrl, '_blank', 'noopener')}
+              label={t(hasNewTerms ? 'termsTitle' : 'signInAgainAction')}
+              onPress={() => window.open(url, '_blank', 'noopener')}
             />
           </Row>
         }
       >
-        {t('browserSignedOut')}
+        {t(hasNewTerms ? 'loginRequiredAction' : 'browserSignedOut')}
       </Notice>
     </View>
   );

@@ -20,6 +20,24 @@ test.each(['/collection', '/death-registration?view=mine'])(
   },
 );
 
+test('new terms are accepted in another tab, and then the page goes on', async () => {
+  const { state } = openBrowserApp('/coding', PRACTICE.coder);
+  const setTerms = (terms_required: boolean) =>
+    Object.assign(state.users.get(PRACTICE.coder.userId) ?? {}, { terms_required });
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  onTestFinished(() => open.mockRestore());
+  await press('Home');
+  setTerms(true);
+  await press('VA Code');
+  await press(t('termsTitle'));
+  expect(open.mock.lastCall?.[0]).toBe('/profile/force-password-change');
+  expect(screen.queryByText(t('serverUnauthorized'))).toBeNull();
+  setTerms(false);
+  fireEvent.focus(window);
+  await screen.findByText('Coding queue');
+  expect(screen.queryByText(t('termsTitle'))).toBeNull();
+});
+
 test('a page restored by "Back" stays covered until the server has said whose it is', async () => {
   openBrowserApp('/collection', PRACTICE.interviewer);
   await screen.findByRole('tablist');
