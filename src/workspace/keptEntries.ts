@@ -102,6 +102,10 @@ export function afterReply(entries: CaseEntries | undefined, then: () => void): 
 
 export const forgetSent = (entries: CaseEntries | undefined): void => void entries?.delete(SENT);
 
+/** The replies to saves of the quality panels, which may be under way together, and beside that of the step. */
+export const NARRATIVE_REPLY = 'narrative reply';
+export const SOCIAL_AUTOPSY_REPLY = 'social autopsy reply';
+
 const OUTCOME = 'outcome';
 /** The last word was sent, and nobody knows whether it arrived: with these entries. */
 const UNANSWERED = 'unanswered';
@@ -180,7 +184,8 @@ export async function endEntries(
   const note = entries?.get(NOTE);
   // A user who comes back meanwhile finds the note saved: that changes these two, and nothing that could be lost.
   const isSent = ([name, value]: [string, unknown]) =>
-    [NOTES_AREA, UNANSWERED, SENT].includes(name) || (name === NOTE && value === note);
+    [NOTES_AREA, UNANSWERED, SENT, NARRATIVE_REPLY, SOCIAL_AUTOPSY_REPLY].includes(name) ||
+    (name === NOTE && value === note);
   const content = () => contentOf([...(entries ?? [])].filter((entry) => !isSent(entry)));
   const sent = content();
   const unanswered = entries?.get(UNANSWERED) as Unanswered | undefined;

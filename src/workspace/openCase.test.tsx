@@ -153,6 +153,33 @@ test('grades, delays and the note come back until they are saved, and only to th
   expect(screen.queryByText(RESTORED)).toBeNull();
 });
 
+const PAPERS = 'vanarrationanddocuments';
+
+test.each([
+  [
+    'another category',
+    async () => {
+      press('Previous');
+      await waitFor(() => expect(screen.queryByLabelText('Save narrative quality')).toBeNull());
+      press('Next');
+    },
+  ],
+  ['another app', lookElsewhere],
+  ['the queue', () => void visitAgain({ section: PAPERS })],
+])('no grade is entered in vain before the reply to a save, also after a look at %s', async (_, leave) => {
+  coding = await takeTestCase('HILLS');
+  show({ section: PAPERS });
+  const grade = () => screen.findByRole('checkbox', { name: 'Cannot grade' });
+  fireEvent.click(await grade());
+  const answer = coding.holdNext('/narrative-qa');
+  press('Save narrative quality');
+  await leave();
+  expect((await grade()).closest('[inert]')).not.toBeNull();
+  await act(answer);
+  await waitFor(async () => expect((await grade()).closest('[inert]')).toBeNull());
+  expect(screen.queryByText(RESTORED)).toBeNull();
+});
+
 test('a new allocation starts afresh', async () => {
   coding = await takeTestCase('PLAINS');
   const { desk, identity } = coding;

@@ -19,7 +19,7 @@ import {
   forgetEntries,
 } from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
-import { afterReply, outcomeOf, reopenEntries } from './keptEntries';
+import { afterReply, NARRATIVE_REPLY, outcomeOf, reopenEntries, SOCIAL_AUTOPSY_REPLY } from './keptEntries';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
 import { useOutcomeToast } from './useOutcomeToast';
@@ -165,15 +165,17 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     if (message && isVisiting()) setSaveMessage(message);
   });
 
-  async function saveQuality(save: () => Promise<unknown>): Promise<void> {
+  async function saveQuality(name: string, reply = entries?.get(name)): Promise<void> {
     const isVisiting = visit.watch();
     setSaveMessage('');
+    entries?.set(name, reply);
     try {
-      await watched(isVisiting, save);
+      await watched(isVisiting, async () => reply);
       if (isVisiting()) await record.reload();
     } catch (error) {
       if (isVisiting()) setSaveMessage(errorText(error));
     }
+    if (isVisiting()) entries?.delete(name);
   }
 
   function retry() {
@@ -210,7 +212,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     loseCase,
     finish,
     afterSave,
-    saveNarrative: (body: object) => saveQuality(() => api.saveNarrativeQuality(vaSid, body, mode)),
-    saveSocialAutopsy: (body: object) => saveQuality(() => api.saveSocialAutopsy(vaSid, body, mode)),
+    saveNarrative: (body?: object) => saveQuality(NARRATIVE_REPLY, body && api.saveNarrativeQuality(vaSid, body, mode)),
+    saveSocialAutopsy: (body?: object) =>
+      saveQuality(SOCIAL_AUTOPSY_REPLY, body && api.saveSocialAutopsy(vaSid, body, mode)),
   };
 }

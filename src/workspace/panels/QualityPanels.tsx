@@ -1,5 +1,5 @@
 /** The two panels in which a coder judges the interview: the quality of its narrative, and the delays in seeking care. */
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext, useLayoutEffect } from 'react';
 import { Text, View } from 'react-native';
 import type { NarrativeQa, SocialAutopsy } from '../../coding/contracts/quality';
 import { CardInput } from '../../kit/phone/CardInput';
@@ -8,7 +8,8 @@ import { Card } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
-import { DRAFT_RESTORED, useKeptState } from '../keptEntries';
+import { useStableCallback } from '../../lib/useStableCallback';
+import { DRAFT_RESTORED, EntriesContext, NARRATIVE_REPLY, SOCIAL_AUTOPSY_REPLY, useKeptState } from '../keptEntries';
 import { Lockable } from '../Lockable';
 import { MultipleChoice, SingleChoice } from './choiceControls';
 import { PanelHeading } from './PanelHeading';
@@ -24,8 +25,11 @@ import {
 const MAX_REMARK_LENGTH = 4000;
 const CANNOT_GRADE = { value: 'cannot_grade', label: 'Cannot grade' };
 
-/** Resolves when the save and the reload after it have ended; the host reports failures. */
-type Save = (body: object) => Promise<void>;
+/**
+ * Resolves when the save and the reload after it have ended; the host reports failures. Without a body it waits for the
+ * save that is under way.
+ */
+type Save = (body?: object) => Promise<void>;
 
 interface QualityPanelsProps {
   narrative?: NarrativeQa | null | undefined;
@@ -59,6 +63,17 @@ function useAnswersTo<Answers>(name: string, record: object, saved: Answers) {
   };
 }
 
+/** A panel that is back on screen before the reply to its save stays locked until then. */
+function useSaving(reply: string, onSave: Save) {
+  const saving = useAction();
+  const entries = useContext(EntriesContext);
+  const takeUp = useStableCallback(() => {
+    if (entries?.has(reply)) void saving.run(() => onSave());
+  });
+  useLayoutEffect(takeUp, [takeUp]);
+  return saving;
+}
+
 const Question = ({ title, children }: { title: string; children: ReactNode }) => (
   <View style={{ gap: spacing.xs }}>
     <PanelHeading level={3}>{title}</PanelHeading>
@@ -68,7 +83,7 @@ const Question = ({ title, children }: { title: string; children: ReactNode }) =
 
 function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
   const styles = useUiStyles();
-  const saving = useAction();
+  const saving = useSaving(NARRATIVE_REPLY, onSave);
   const { values = {}, cannot_grade = false } = data.saved ?? {};
   const { answers, restored, change } = useAnswersTo<NarrativeAnswers>('narrative', data, { values, cannot_grade });
   const { score, grade } = gradeNarrative(data.fields, answers);
@@ -114,7 +129,7 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
 }
 
 function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Save }) {
-  const saving = useAction();
+  const saving = useSaving(SOCIAL_AUTOPSY_REPLY, onSave);
   const { answers, restored, change } = useAnswersTo('social autopsy', data, {
     chosen: selectedMap(data.saved),
     remark: data.saved?.remark ?? '',
