@@ -121,6 +121,8 @@ interface LastWord extends WorkspaceIdentity {
   outcome: 'saved' | 'reported';
   /** The code of the cause, or the reason why there is none. */
   word: string;
+  /** Of a cause. */
+  remark?: string | undefined;
   /** As they were before it. */
   assessments: Assessments;
   api: Pick<CaseApi, 'saveNote' | 'getWorkspace'>;
@@ -129,12 +131,19 @@ interface LastWord extends WorkspaceIdentity {
 const assessmentOf = ({ outcome, mode }: LastWord, { final, reviewer_final, not_codeable }: Assessments) =>
   outcome === 'reported' ? not_codeable : mode === 'reviewing' ? reviewer_final : final;
 
+/** As the server may have trimmed it. */
+const withoutSpaces = (text: string | null | undefined) => text?.replace(/\s/g, '') ?? '';
+
 /** A request whose connection broke may be sent again, by the user or by the browser itself, after it was taken. */
 async function isTaken(last: LastWord): Promise<boolean> {
   const found = assessmentOf(last, (await last.api.getWorkspace(last.vaSid, 'view')).assessments);
   // A case that is being recoded had one before, perhaps with the same cause.
   const earlier = assessmentOf(last, last.assessments);
   if (!found || (earlier && earlier.id === found.id)) return false;
+  // The same cause may have been saved in another tab, with another remark.
+  const { remark: saved = last.remark } = found;
+  const { remark: sent = saved } = last;
+  if (withoutSpaces(saved) !== withoutSpaces(sent)) return false;
   // A title may follow the code.
   return (last.outcome === 'reported' ? found.reason : found.conclusive_cod)?.split(' ')[0] === last.word;
 }

@@ -391,6 +391,7 @@ test.each([
   let onExit = show();
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
+  type('Remarks', 'No fever\n');
   coding.loseNextReply('/finalize/', next.startsWith('the browser'));
   press('Save final assessment');
   if (next.startsWith('the coder')) {
@@ -439,6 +440,17 @@ test('a recode that was lost is not taken for saved because of the cause that th
   show();
   fireEvent.change(await screen.findByLabelText('Remarks'), { target: { value: 'Seen at home' } });
   await coding.desk.releaseCoding();
+  press('Save final assessment');
+  await screen.findByText('Your case allocation is no longer active.');
+});
+
+test('nor is the same cause with another remark, saved in another tab', async () => {
+  coding = await takeTestCase('COAST');
+  show();
+  await pick('Immediate cause', 'pneumonia', /^J18\.9/);
+  await pick('Underlying cause', 'malaria', /^B54/);
+  type('Remarks', 'Seen at home');
+  await coding.desk.saveFinal(coding.identity.vaSid, assessment);
   press('Save final assessment');
   await screen.findByText('Your case allocation is no longer active.');
 });

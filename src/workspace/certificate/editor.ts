@@ -373,7 +373,7 @@ export function createEditor(
     }
     const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
     return send(
-      endEntries(entries, { outcome: 'saved', word: cause.code, ...lastWord() }, () =>
+      endEntries(entries, { outcome: 'saved', word: cause.code, remark, ...lastWord() }, () =>
         api.saveFinal(vaSid, body, mode),
       ),
       'saved',

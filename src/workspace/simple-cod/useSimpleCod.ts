@@ -89,9 +89,10 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     awaitReply(() => keepSent(entries, { step: workspace.step, reply: request(), outcome }));
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
-  const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string) =>
+  const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string, remark?: string) =>
     send(
-      () => endEntries(entries, { outcome, word, api, vaSid, mode, assessments: workspace.assessments }, request),
+      () =>
+        endEntries(entries, { outcome, word, remark, api, vaSid, mode, assessments: workspace.assessments }, request),
       outcome,
     );
 
@@ -109,7 +110,8 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
       const body = saveBody(form, kind);
-      if (kind !== 'step1') return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive);
+      if (kind !== 'step1')
+        return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive, form.remark);
       return send(() => saveStep1({ api, vaSid, mode }, body));
     },
     report: (reason: string, other: string) =>
