@@ -1,5 +1,6 @@
 // An interview as the phone keeps it: the stored envelope, its row, and the pin that names the questionnaire
 // definition the interview was started on.
+import type { UploadIssue } from './draftHolds';
 
 export type AnswerValue = string | number | boolean | string[] | { [member: string]: unknown } | null | undefined;
 
@@ -116,18 +117,6 @@ export interface DraftEnvelope {
   definitionExtensions?: string[];
 }
 
-/** Why a draft is held back from sending. */
-export type UploadIssue =
-  | 'answers_hash_invalid'
-  | 'attachment_missing'
-  | 'demo_limit'
-  | 'case_conflict'
-  | 'overtaken'
-  | 'standalone_refused'
-  | 'consent_refused'
-  | 'refusal_stale'
-  | 'invalid_definition_pin';
-
 export const ONLY_TURNED = 2;
 
 /** A row of `drafts` without its envelope, completion and prefill. */
@@ -141,12 +130,13 @@ export interface DraftRow {
   death_id: string | null;
   unique_id: string | null;
   client_death_id: string | null;
-  upload_issue: string | null;
+  upload_issue: UploadIssue | null;
   upload_issue_unique_id: string | null;
   server_draft_id: string | null;
   base_updated_at: string | null;
   /** 1 when the server lacks something of it, `ONLY_TURNED` when that is no more than the page that was turned to. */
   draft_sync_dirty: number;
+  /** 1 when the server takes no more changes of it before it is sent. */
   draft_sync_blocked: number;
   /** 1 when it was sent and stayed for its on-phone coding. */
   is_sent?: number;

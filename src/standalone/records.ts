@@ -1,5 +1,5 @@
 // The interviews of a standalone account, as its home screen lists them.
-import type { UploadIssue } from '../model/draft';
+import type { UploadIssue } from '../model/draftHolds';
 import type { StoreHandle } from '../model/storeHandle';
 import { CONSENT_QUESTION } from '../store/consent/consentAnswers';
 import { META } from '../store/db/metaKeys';

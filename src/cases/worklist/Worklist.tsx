@@ -11,7 +11,7 @@ import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
 import { routeParam } from '../../shell/navigation';
 import { isUnlocked } from '../../store/db/interviewerDb';
-import { isClosedOnServer, isHeld } from '../../store/drafts/draftLists';
+import { mayGiveUp } from '../../store/drafts/draftLists';
 import { gateMessage } from '../../sync/reference/collectionGate';
 import { registersDeaths } from '../../sync/reference/interviewTargets';
 import { RegisteredDeaths } from '../deaths/RegisteredDeaths';
@@ -168,11 +168,7 @@ function Overlays({ worklist, actions, state, places, chainOf }: WorklistView) {
         <ConfirmDialog
           destructive
           title={t('deleteDraftTitle')}
-          message={t(
-            isClosedOnServer(state.pendingDeletion) || isHeld(state.pendingDeletion)
-              ? 'deleteCopyMessage'
-              : 'deleteDraftMessage',
-          )}
+          message={t(mayGiveUp(state.pendingDeletion) ? 'deleteCopyMessage' : 'deleteDraftMessage')}
           confirmLabel={t('deleteDraft')}
           onConfirm={actions.confirmDeleteDraft}
           onCancel={() => worklist.change({ pendingDeletion: undefined })}

@@ -5,10 +5,11 @@ import { t, uiLanguageTag } from '../../language/i18n';
 import { parseTime } from '../../lib/dates';
 import { isText } from '../../lib/guards';
 import type { CaseDetail, RegistrationRecord } from '../../model/cases';
+import { holdOf } from '../../model/draftHolds';
 import type { RevisionRow, SubmittedDraftSummary } from '../../model/revision';
 import { ErrorCode } from '../../server/errorCodes';
 import { canFollowUpDeath, canStartDeathInterview } from '../../store/cases/deathActions';
-import { isCaseGone, isClosedOnServer, isHeld } from '../../store/drafts/draftLists';
+import { isCaseGone, isClosedOnServer, mayGiveUp } from '../../store/drafts/draftLists';
 import { revisionName } from '../../store/drafts/prefill';
 import type { SendErrorNote } from '../../store/sendErrors';
 import { otherDraftWarning } from '../caseCardTexts';
@@ -56,28 +57,6 @@ export interface InterviewSources {
 const SHORT_ID = 8;
 const KIND_ORDER = { drafts: 0, revisions: 1, todo: 2, sent: 3 };
 const SENT_STATES: readonly string[] = ['completed', 'submitted', 'cancelled', 'closed', 'duplicate', 'not_codeable'];
-
-/** What stands under a draft whose sending is held back for that reason. */
-const UPLOAD_ISSUES: ReadonlyMap<string, string> = new Map([
-  ['answers_hash_invalid', 'draftHashInvalidAttention'],
-  ['invalid_definition_pin', 'draftPinInvalidAttention'],
-  ['attachment_missing', 'draftAttachmentMissing'],
-  ['demo_limit', 'demoDraftLimit'],
-  ['case_conflict', 'refusalCaseConflict'],
-  ['overtaken', 'draftOvertaken'],
-  ['consent_refused', 'consentRefusedHeld'],
-  ['refusal_stale', 'consentRefusedHeld'],
-]);
-/** These are told before anything else about the interview. */
-const DAMAGE_ISSUES: readonly Text[] = ['answers_hash_invalid', 'invalid_definition_pin'];
-/** With what is on the button these are sent again. */
-const RETRY_LABELS: ReadonlyMap<string, string> = new Map([
-  ['demo_limit', 'demoDraftRetry'],
-  ['case_conflict', 'retryHeld'],
-  ['overtaken', 'sendThisCopy'],
-]);
-/** The interview has to be opened to go on. */
-const CONSENT_ISSUES: readonly Text[] = ['consent_refused', 'refusal_stale'];
 
 function whenText(key: string, time: Text): string | undefined {
   const when = formatWhen(time);
@@ -159,12 +138,12 @@ function caseLines(detail: OnlineCase, sync: InterviewSources['sync']): Intervie
 
 function draftIssueLines(draft: NamedDraft, refusal: SendErrorNote | undefined): InterviewLine[] {
   const issue = draft.upload_issue;
-  const key = UPLOAD_ISSUES.get(issue ?? '');
+  const { textKey, isDamage } = holdOf(issue) ?? {};
   const isExplained = !issue || issue === 'case_conflict';
-  const held = [...(isExplained ? refusalLines(refusal) : []), ...(key ? [errorLine(t(key))] : [])];
+  const held = [...(isExplained ? refusalLines(refusal) : []), ...(textKey ? [errorLine(t(textKey))] : [])];
   const closed = isCaseGone(draft) ? 'draftClosedOnServer' : 'draftSyncBlockedAttention';
   const blocked = isClosedOnServer(draft) ? [errorLine(t(closed))] : [];
-  return DAMAGE_ISSUES.includes(issue) ? [...held, ...blocked] : [...blocked, ...held];
+  return isDamage ? [...held, ...blocked] : [...blocked, ...held];
 }
 
 function draftTitle(draft: NamedDraft, detail: OnlineCase | undefined): Pick<InterviewItem, 'title' | 'caseId'> {
@@ -175,10 +154,10 @@ function draftTitle(draft: NamedDraft, detail: OnlineCase | undefined): Pick<Int
 }
 
 function draftAction(draft: NamedDraft): InterviewItem['action'] {
-  const issue = draft.upload_issue;
-  if (issue === 'invalid_definition_pin') return undefined;
-  if (!draft.completed || CONSENT_ISSUES.includes(issue)) return { type: 'resume', label: t('actionResume'), draft };
-  return issue ? undefined : { type: 'reopen', label: t('actionReopen'), draft };
+  const hold = holdOf(draft.upload_issue);
+  if (hold?.solvedBy === 'nothing') return undefined;
+  if (!draft.completed || hold?.solvedBy === 'consent') return { type: 'resume', label: t('actionResume'), draft };
+  return hold ? undefined : { type: 'reopen', label: t('actionReopen'), draft };
 }
 
 function draftItem(
@@ -188,10 +167,9 @@ function draftItem(
 ): InterviewItem {
   const completed = draft.completed === 1;
   const refusal = refusals?.get(draft.id);
-  const issue = draft.upload_issue;
-  const retryKey = RETRY_LABELS.get(issue ?? '');
+  const hold = holdOf(draft.upload_issue);
   const isUnknownToServer =
-    !completed && !draft.server_draft_id && !draft.base_updated_at && !draft.is_sent && !issue && !refusal;
+    !completed && !draft.server_draft_id && !draft.base_updated_at && !draft.is_sent && !hold && !refusal;
   return {
     key: `draft-${draft.id}`,
     kind: 'drafts',
@@ -203,9 +181,9 @@ function draftItem(
       ? whenText('interviewCompleted', draft.completed_at ?? draft.updated_at)
       : (whenText('interviewStarted', draft.started_at) ?? whenText('interviewLastSaved', draft.updated_at)),
     lines: [...(detail ? caseLines(detail, sync) : []), ...draftIssueLines(draft, refusal)],
-    retryDemo: retryKey ? draft : undefined,
-    retryLabel: retryKey && t(retryKey),
-    deletable: isUnknownToServer || isClosedOnServer(draft) || isHeld(draft) ? draft : undefined,
+    retryDemo: hold?.labelKey ? draft : undefined,
+    retryLabel: hold?.labelKey && t(hold.labelKey),
+    deletable: isUnknownToServer || mayGiveUp(draft) ? draft : undefined,
     search: [draft.deceased_name, draft.unique_id, ...caseSearch(detail)],
     updatedAt: draft.updated_at,
   };

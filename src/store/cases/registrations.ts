@@ -3,6 +3,7 @@
 import type { CaseDetail, DraftHost, QueuedState, RegistrationFields, RegistrationRecord } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
 import type { DraftBinding, DraftRow, RegisteredDeceased } from '../../model/draft';
+import { holdOf } from '../../model/draftHolds';
 import type { StoreHandle } from '../../model/storeHandle';
 import { runInTransaction } from '../db/dbTransaction';
 import { copyMeta, deleteMeta, getMeta, setMeta } from '../db/meta';
@@ -215,7 +216,7 @@ export async function resolveDraftHost(
 
   const draft = await getDraftRow(db, draftId);
   if (draft) {
-    if (draft.completed && !['consent_refused', 'refusal_stale'].includes(draft.upload_issue ?? '')) return 'completed';
+    if (draft.completed && holdOf(draft.upload_issue)?.solvedBy !== 'consent') return 'completed';
     if (!draft.project_id) throw new Error('project_id_required');
     if (draft.project_id !== projectId) throw new Error('project_mismatch');
     const prefill = await getDraftPrefill(db, draftId);

@@ -3,7 +3,8 @@
 import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isRecord } from '../../lib/guards';
-import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill, UploadIssue } from '../../model/draft';
+import type { Answers, DraftCompletion, DraftEnvelope, InterviewPrefill } from '../../model/draft';
+import { HOLDS, type Hold, type UploadIssue } from '../../model/draftHolds';
 import type { StoreHandle } from '../../model/storeHandle';
 import { refusalAnswers } from '../consent/consentAnswers';
 import { runInTransaction } from '../db/dbTransaction';
@@ -12,16 +13,20 @@ import { META } from '../db/metaKeys';
 import { createProjectStoreGuard } from '../db/projectStoreGuard';
 import { deleteCoveredAttachments, pruneUnreferencedAttachments } from '../media/attachmentStore';
 import { clearSendError } from '../sendErrors';
-import { getDraftRow, isClosedOnServer, isHeld, isNeverSentDraft } from './draftLists';
+import { getDraftRow, isNeverSentDraft, mayGiveUp } from './draftLists';
 import { acquireDraftUpload } from './localCodingLeases';
 import { isDraftOpen } from './openDrafts';
 
-/** Holds that the interviewer releases by changing or completing the interview again. */
-const SOLVED_BY_SAVING = "('answers_hash_invalid', 'attachment_missing')";
-const RETRIED_ISSUES = "('demo_limit', 'case_conflict', 'overtaken', 'standalone_refused')";
+/** The values of `upload_issue` that are solved so, as an SQL list. */
+function solvedBy(solution: Hold['solvedBy']): string {
+  const issues = Object.entries(HOLDS).filter(([, hold]) => hold.solvedBy === solution);
+  return `(${issues.map(([issue]) => `'${issue}'`).join(', ')})`;
+}
+
+const SOLVED_BY_SAVING = solvedBy('saving');
 const KEPT_REOPENINGS = 8;
 
-/** SET clauses that release the holds of the first kind and leave the others. */
+/** SET clauses that release the holds that a save solves and leave the others. */
 export const RELEASE_SOLVED_ISSUE = `
   upload_issue_unique_id = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue_unique_id END,
   upload_issue = CASE WHEN upload_issue IN ${SOLVED_BY_SAVING} THEN NULL ELSE upload_issue END`;
@@ -109,7 +114,7 @@ export async function keepUniqueId(db: StoreHandle, draftId: string, uniqueId: s
 export async function retryHeldDraft(db: StoreHandle, draftId: string): Promise<void> {
   await db.runAsync(
     `UPDATE drafts SET upload_issue = NULL, upload_issue_unique_id = NULL
-    WHERE id = ? AND upload_issue IN ${RETRIED_ISSUES}`,
+    WHERE id = ? AND upload_issue IN ${solvedBy('sending')}`,
     [draftId],
   );
 }
@@ -305,7 +310,7 @@ export async function deleteUnsentDraft(db: StoreHandle, draftId: string): Promi
     runInTransaction(db, async (tx) => {
       guard.assertCurrent();
       const row = await getDraftRow(tx, draftId);
-      if (!row || !((await isNeverSentDraft(tx, draftId)) || isClosedOnServer(row) || isHeld(row))) return;
+      if (!row || !((await isNeverSentDraft(tx, draftId)) || mayGiveUp(row))) return;
       await deleteDraftForGood(tx, draftId);
       deleted = true;
     }),

@@ -1,6 +1,7 @@
 // Interviews as lists, lookups and counts: for the home screens, the upload and the synchronisation of drafts.
 import { reduceNationalIdData } from '@corvelle/quellform/surface';
 import type { CompletedDraft, DraftCompletion, DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
+import { holdOf } from '../../model/draftHolds';
 import type { SqlValue, StoreHandle } from '../../model/storeHandle';
 import { META } from '../db/metaKeys';
 import { sendRefusal } from '../sendErrors';
@@ -44,10 +45,11 @@ export const isCaseGone = (row: Pick<DraftRow, 'completed' | 'is_case_gone'> | n
 export const isClosedOnServer = (row: DraftRow | null): boolean =>
   isCaseGone(row) || (row?.draft_sync_blocked === 1 && row.completed === 0);
 
-const HOLDS: readonly (string | null)[] = ['case_conflict', 'overtaken', 'demo_limit', 'refusal_stale'];
-/** Not taken by the server, or damaged: it may be beyond opening, but its interviewer can give it up. */
-export const isHeld = ({ completed, upload_issue }: Pick<DraftRow, 'completed' | 'upload_issue'>): boolean =>
-  upload_issue === 'invalid_definition_pin' || (completed === 1 && HOLDS.includes(upload_issue));
+/** The server doesn't take it, or it is damaged: it may be beyond opening, but its interviewer can delete it. */
+export function mayGiveUp(row: DraftRow): boolean {
+  const hold = holdOf(row.upload_issue);
+  return hold?.solvedBy === 'nothing' || (row.completed ? hold?.mayGiveUp === true : isClosedOnServer(row));
+}
 
 export const getDraftRow = (db: StoreHandle, draftId: string): Promise<DraftRow | null> =>
   db.getFirstAsync(`SELECT ${ROW} FROM drafts WHERE id = ?`, [draftId]);
