@@ -3,7 +3,7 @@ import { answerRequestsWith } from '../platform/http.node';
 import { secureItems } from '../platform/secureStore.node';
 import { clearProfileDeleteGrant } from '../store/db/grants';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockedDb } from '../store/db/interviewerDb';
-import { entriesOfCase } from '../store/drafts/caseEntries';
+import { memoryOfCase } from '../store/drafts/caseEntries';
 import { connectTestPhone } from '../testing/testPhone';
 import { forgetDevice, loadAccounts, loadActiveSlot, loadDevice, loadTokens, wipeInterviewer } from './accounts';
 import { markSignInRequired } from './authedRequest';
@@ -41,7 +41,7 @@ const openSessions = () =>
 const account = async () => (await loadAccounts()).find(({ user_id }) => user_id === USER);
 
 test('what was entered into a case outlasts a session that ended, and neither a sign-out nor a revocation', async () => {
-  const note = () => entriesOfCase({ userId: USER, role: 'coding', vaSid: 's1', version: '' });
+  const note = () => memoryOfCase({ userId: USER, role: 'coding', vaSid: 's1', version: '' }).entries;
   const outlasts = async (end: () => unknown) => {
     note().set('note', 'Ask');
     await end();

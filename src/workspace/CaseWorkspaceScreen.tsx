@@ -8,7 +8,7 @@ import { Button, ErrorText } from '../kit/phone/phoneControls';
 import { Row, Screen, useUiStyles } from '../kit/phone/ui';
 import { useShell } from '../kit/shellContext';
 import { t } from '../language/i18n';
-import { EntriesContext } from './keptEntries';
+import { MemoryContext } from './keptEntries';
 import { CaseLoadingContext, LoadFailure } from './LoadFailure';
 import { WorkspaceLayout } from './layout/WorkspaceLayout';
 import type { RenderMedia } from './media/renderMedia';
@@ -132,7 +132,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
   const showsCertificate = editable && selectedCode === COD_CATEGORY && workspace.case.project_mode.endsWith('_doris');
 
   return (
-    <EntriesContext value={state.entries}>
+    <MemoryContext value={state.memory}>
       <CaseLoadingContext value={state.recordLoading}>
         <WorkspaceLayout
           identity={identity}
@@ -173,7 +173,7 @@ function OpenCase(props: CaseWorkspaceScreenProps) {
           )}
         </WorkspaceLayout>
       </CaseLoadingContext>
-    </EntriesContext>
+    </MemoryContext>
   );
 }
 

@@ -379,6 +379,23 @@ test('the same is told when a note went with it', async () => {
   await screen.findByText('Cause of death saved.');
 });
 
+test('a grade that is refused because the case has ended meanwhile does not pass for saved', async () => {
+  coding = await takeTestCase('PLAINS');
+  const { desk, identity } = coding;
+  await desk.saveNarrativeQuality(identity.vaSid, { cannot_grade: true });
+  await desk.saveInitial(identity.vaSid, { immediate_cod: '1G40', antecedent_cod: '1G40', other_conditions: [] });
+  show();
+  await pick('Final Underlying / Antecedent Cause of Death', '1G40', /^1G40/);
+  const answer = coding.holdNext('/finalize/');
+  press('Save Assessment');
+  press('Previous');
+  await screen.findByLabelText('Save narrative quality');
+  await act(answer);
+  press('Save narrative quality');
+  await screen.findAllByText('Your case allocation is no longer active.');
+  expect(screen.queryByText('Cause of death saved.')).toBeNull();
+});
+
 test.each([
   ['the browser sends it again', 'Cause of death saved.'],
   ['the coder saves again', 'Cause of death saved.'],

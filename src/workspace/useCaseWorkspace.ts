@@ -12,16 +12,17 @@ import { useLoad } from '../lib/useLoad';
 import { useStableCallback } from '../lib/useStableCallback';
 import { browserSessionStore } from '../platform/pageStorage';
 import {
-  type CaseEntries,
+  type CaseMemory,
   type EntriesOwner,
-  entriesLeftOf,
-  entriesOfCase,
   forgetEntries,
+  memoryLeftOf,
+  memoryOfCase,
+  type QualityPanel,
 } from '../store/drafts/caseEntries';
 import { ALLOCATION_LOST, isAllocationLost } from './allocationLost';
-import { afterReply, NARRATIVE_REPLY, outcomeOf, reopenEntries, SOCIAL_AUTOPSY_REPLY } from './keptEntries';
 import { resolveSection } from './queueParams';
 import { useSmartvaLifecycle } from './smartva/useSmartvaLifecycle';
+import { outcomeOf } from './stepRequests';
 import { useOutcomeToast } from './useOutcomeToast';
 
 export interface CaseWorkspaceInput {
@@ -62,7 +63,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
   const inFront = useInFront();
   const [section] = useState(input.section);
   const [selectedCode, setSelectedCode] = useState('');
-  const [entries, setEntries] = useState<CaseEntries>();
+  const [memory, setMemory] = useState<CaseMemory>();
   const [notePending, setNotePending] = useState(false);
   const [lost, setLost] = useState(false);
   const [saveMessage, setSaveMessage] = useState('');
@@ -89,7 +90,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     lost ? null : [api],
     async (isCurrent) => {
       setSaveMessage('');
-      const hadEnded = outcomeOf(entriesLeftOf({ ...owner, vaSid })) !== undefined;
+      const hadEnded = outcomeOf(memoryLeftOf({ ...owner, vaSid })) !== undefined;
       const loaded = await watched(isCurrent, () => api.getWorkspace(vaSid, mode));
       if (isCurrent()) {
         const context = draftContext(loaded, identity);
@@ -98,8 +99,13 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
         if (mode !== 'view') {
           const version = versionOf(loaded, owner.version);
           setNotePending(readPendingNote(context) !== undefined);
-          const opened = entriesOfCase({ ...owner, vaSid, version });
-          setEntries(hadEnded ? reopenEntries(opened) : opened);
+          const opened = memoryOfCase({ ...owner, vaSid, version });
+          if (hadEnded) {
+            // The server gives the case out again, so whatever was told about its end no longer counts.
+            delete opened.requests.outcome;
+            delete opened.requests.unanswered;
+          }
+          setMemory(opened);
         }
         setSelectedCode((last) => categoryToOpen(loaded, last || resolveSection(loaded.categories, section)));
       }
@@ -117,7 +123,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     async (isCurrent) => {
       const loaded = await watched(isCurrent, () => api.getCategory(vaSid, selectedCode, mode));
       // The last save was taken while the case was on its way here.
-      if (isCurrent() && ['saved', 'reported'].includes(outcomeOf(entries) ?? '')) loseCase();
+      if (isCurrent() && ['saved', 'reported'].includes(outcomeOf(memory) ?? '')) loseCase();
       return loaded;
     },
     { version: workspace, errorText },
@@ -141,16 +147,20 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
 
   const loseCase = useStableCallback((): void => {
     if (lost) return;
-    const left = entries ?? entriesLeftOf({ ...owner, vaSid });
+    const left = memory ?? memoryLeftOf({ ...owner, vaSid });
     endWork();
     setLost(true);
     // The screen is gone before anyone can read it there.
-    afterReply(left, () => {
+    function tell() {
       // A save that ended while the user looked elsewhere is no loss.
       const outcome = outcomeOf(left);
       if (outcome) announce(outcome);
       else toast.show({ kind: 'error', text: lossMessage });
-    });
+    }
+    // The server may refuse the case before its answer to the last save has come.
+    const sent = left?.requests.sent;
+    if (sent) void sent.reply.then(tell, tell);
+    else tell();
     onExit();
   });
 
@@ -165,17 +175,17 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     if (message && isVisiting()) setSaveMessage(message);
   });
 
-  async function saveQuality(name: string, reply = entries?.get(name)): Promise<void> {
+  async function saveQuality(panel: QualityPanel, reply = memory?.requests[panel]): Promise<void> {
     const isVisiting = visit.watch();
     setSaveMessage('');
-    entries?.set(name, reply);
+    if (memory && reply) memory.requests[panel] = reply;
     try {
       await watched(isVisiting, async () => reply);
       if (isVisiting()) await record.reload();
     } catch (error) {
       if (isVisiting()) setSaveMessage(errorText(error));
     }
-    if (isVisiting()) entries?.delete(name);
+    if (isVisiting()) delete memory?.requests[panel];
   }
 
   function retry() {
@@ -195,10 +205,10 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     category: category.data,
     categoryLoading: category.loading && !category.data,
     selectedCode,
-    entries,
+    memory,
     /** The browser tab keeps a note that isn't saved, also across a reload of the page. */
     notePending,
-    lossMessage: lost && !outcomeOf(entries) ? lossMessage : undefined,
+    lossMessage: lost && !outcomeOf(memory) ? lossMessage : undefined,
     /** Why the case, or its category, could not be loaded. */
     failure: (record.error ?? category.error)?.text,
     retry,
@@ -212,8 +222,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     loseCase,
     finish,
     afterSave,
-    saveNarrative: (body?: object) => saveQuality(NARRATIVE_REPLY, body && api.saveNarrativeQuality(vaSid, body, mode)),
+    saveNarrative: (body?: object) => saveQuality('narrative', body && api.saveNarrativeQuality(vaSid, body, mode)),
     saveSocialAutopsy: (body?: object) =>
-      saveQuality(SOCIAL_AUTOPSY_REPLY, body && api.saveSocialAutopsy(vaSid, body, mode)),
+      saveQuality('socialAutopsy', body && api.saveSocialAutopsy(vaSid, body, mode)),
   };
 }

@@ -1,20 +1,20 @@
-import { entriesOfCase, forgetEntries, forgetEntriesOfOthers } from './caseEntries';
+import { forgetEntries, forgetEntriesOfOthers, memoryOfCase } from './caseEntries';
 
 const CASE = { userId: 'a', role: 'coding', vaSid: 's1', version: '1' };
 
 /** Whether what was entered into the case is still there after the action. */
 function survives(action: () => unknown): boolean {
   forgetEntries({});
-  entriesOfCase(CASE).set('note', 'Ask');
+  memoryOfCase(CASE).entries.set('note', 'Ask');
   action();
-  return entriesOfCase(CASE).has('note');
+  return memoryOfCase(CASE).entries.has('note');
 }
 
 test.each<[string, boolean, () => unknown]>([
-  ['another role', true, () => entriesOfCase({ ...CASE, role: 'reviewing', vaSid: 's2' })],
-  ['another user on the phone', true, () => entriesOfCase({ ...CASE, userId: 'b' })],
-  ['another case in the same role', false, () => entriesOfCase({ ...CASE, vaSid: 's2' })],
-  ['another version of the case', false, () => entriesOfCase({ ...CASE, version: '2' })],
+  ['another role', true, () => memoryOfCase({ ...CASE, role: 'reviewing', vaSid: 's2' })],
+  ['another user on the phone', true, () => memoryOfCase({ ...CASE, userId: 'b' })],
+  ['another case in the same role', false, () => memoryOfCase({ ...CASE, vaSid: 's2' })],
+  ['another version of the case', false, () => memoryOfCase({ ...CASE, version: '2' })],
   ['the release of the case', false, () => forgetEntries({ vaSid: 's1' })],
   ['the end of another case', true, () => forgetEntries({ userId: 'a', role: 'coding', vaSid: 's2' })],
   ['the end of the account', false, () => forgetEntries({ userId: 'a' })],

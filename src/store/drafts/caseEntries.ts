@@ -1,8 +1,42 @@
-// What coders have entered into server or local cases and not saved yet. It outlives the case's screen and a lock, and is
-// kept in memory only.
+// What coders have entered into server or local cases and not saved yet, and which requests they have sent. It outlives the
+// case's screen and a lock, and is kept in memory only.
 
-/** By the name of the panel that it was entered in. */
-export type CaseEntries = Map<string, unknown>;
+export interface CaseMemory {
+  /** What isn't saved, by the name of the panel that it was entered in. */
+  entries: Map<string, unknown>;
+  requests: CaseRequests;
+}
+
+interface CaseRequests {
+  /**
+   * Stays until a panel has told how it ended. Every panel that shows the step meanwhile waits for the reply too: what is
+   * entered before it could not be saved any more.
+   */
+  sent?: SentStep;
+  /** The replies to saves of the quality panels, which may be under way together, and beside that of the step. */
+  narrative?: Promise<unknown>;
+  socialAutopsy?: Promise<unknown>;
+  /** As it went with the last save of Step 1 from here. */
+  certificate?: string;
+  /** The last word on the case was sent, and nobody knows whether it arrived: with these entries. */
+  unanswered?: { content: string; note: unknown };
+  /** The last word has arrived. */
+  outcome?: Ending;
+}
+
+export type QualityPanel = 'narrative' | 'socialAutopsy';
+
+/** A save, or the report that the case can't be coded. */
+export interface SentStep {
+  step: string;
+  reply: Promise<unknown>;
+  /** Of a request that ends the work on the case. */
+  outcome?: Ending | undefined;
+}
+
+export type Ending = 'saved' | 'reported';
+
+export const emptyMemory = (): CaseMemory => ({ entries: new Map(), requests: {} });
 
 export interface EntriesOwner {
   userId: string;
@@ -16,21 +50,23 @@ interface OpenedCase extends EntriesOwner {
   version: string;
 }
 
-let cases: (OpenedCase & { entries: CaseEntries })[] = [];
+let cases: (OpenedCase & { memory: CaseMemory })[] = [];
 
-export function entriesOfCase({ userId, role, vaSid, version }: OpenedCase): CaseEntries {
+export function memoryOfCase({ userId, role, vaSid, version }: OpenedCase): CaseMemory {
   const ofRole = cases.filter((one) => one.userId === userId && one.role === role);
   const own = ofRole.find((one) => one.vaSid === vaSid && one.version === version);
-  const entries = own?.entries ?? new Map<string, unknown>();
-  cases = [...cases.filter((one) => !ofRole.includes(one)), { userId, role, vaSid, version, entries }];
-  return entries;
+  const memory = own?.memory ?? emptyMemory();
+  cases = [...cases.filter((one) => !ofRole.includes(one)), { userId, role, vaSid, version, memory }];
+  return memory;
 }
 
-/** Those of a case that can no longer be opened, as far as there are any. */
-export const entriesLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseEntries | undefined =>
-  cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.entries;
+/** That of a case that can no longer be opened, as far as there is any. */
+export const memoryLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseMemory | undefined =>
+  cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.memory;
 
-export const hasEntries = (): boolean => cases.some(({ entries }) => entries.size > 0);
+/** Also when nobody has been told yet what became of a request. */
+export const hasEntries = (): boolean =>
+  cases.some(({ memory: { entries, requests } }) => entries.size > 0 || Object.keys(requests).length > 0);
 
 /** Drops the entries of every case that has all of these properties. */
 export function forgetEntries(wanted: Partial<EntriesOwner & { vaSid: string }>): void {

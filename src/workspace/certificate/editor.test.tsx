@@ -6,8 +6,9 @@ import type { DorisCertificate } from '../../coding/icd11/certificate';
 import { ToastProvider } from '../../kit/toasts';
 import { ApiError, NetworkError } from '../../model/errors';
 import { setLifecycle } from '../../platform/lifecycle.node';
+import { emptyMemory } from '../../store/drafts/caseEntries';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
-import { EntriesContext, NOTE } from '../keptEntries';
+import { MemoryContext, NOTE } from '../keptEntries';
 import { DorisPanel } from './DorisPanel';
 import type { DorisPanelProps } from './editor';
 import { processingObstacle } from './editorState';
@@ -20,10 +21,10 @@ const type = (label: string, value: string) => fireEvent.change(control(label), 
 const isDisabled = (label: string) => control(label).hasAttribute('disabled');
 
 let coding: TestCase;
-const entries = new Map<string, unknown>();
+let memory = emptyMemory();
 afterEach(() => {
   setLifecycle('active');
-  entries.clear();
+  memory = emptyMemory();
 });
 
 function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
@@ -32,9 +33,9 @@ function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
   return (
     <SafeAreaInsetsContext value={{ top: 0, right: 0, bottom: 0, left: 0 }}>
       <ToastProvider>
-        <EntriesContext value={entries}>
+        <MemoryContext value={memory}>
           <DorisPanel onSaved={reload} {...props} workspace={workspace} />
-        </EntriesContext>
+        </MemoryContext>
       </ToastProvider>
     </SafeAreaInsetsContext>
   );
@@ -274,7 +275,7 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
   await processAndChoose();
   expect(kept).toMatchObject({ step: 'initial', remark: 'Offline', selectedCause: { code: 'CA40.Z' } });
 
-  entries.set(NOTE, 'Ask the son');
+  memory.entries.set(NOTE, 'Ask the son');
   coding.failNext('/initial/', new ApiError(422, 'final_blocked', undefined, undefined, { messages: ['Not yet.'] }));
   press('Save Step 1');
   await screen.findByText('Not yet.');

@@ -18,19 +18,10 @@ import { canonicalJson } from '../../engines/icd11/canonicalJson';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
-import type { CaseEntries } from '../../store/drafts/caseEntries';
+import type { CaseMemory, Ending, SentStep } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
-import {
-  endEntries,
-  forgetSent,
-  keepSent,
-  outcomeOf,
-  type Sent,
-  saveStep1,
-  saveTypedNote,
-  sentFrom,
-} from '../keptEntries';
+import { outcomeOf, saveStep1, saveTypedNote, sendLastWord } from '../stepRequests';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -85,8 +76,6 @@ interface MemoryDraft {
 }
 
 const DRAFT = 'certificate';
-/** As it went with the last save of Step 1 from here. */
-const SENT_CERTIFICATE = 'sent certificate';
 const CHANGED = 'Certificate changed. Process it again before saving.';
 
 const stepKey = ({ identity, workspace }: DorisPanelProps) =>
@@ -112,12 +101,13 @@ let editors = 0;
 export function createEditor(
   initialProps: DorisPanelProps,
   announce: (outcome: Outcome) => void,
-  /** Outlive the editor. */
-  entries: CaseEntries,
+  /** Outlives the editor. */
+  memory: CaseMemory,
 ) {
   /** Always the panel's latest; what `owns` compares never changes. */
   let props = initialProps;
   const { api, request, identity } = props;
+  const { entries } = memory;
   const { vaSid, mode } = identity;
   const { step } = props.workspace;
   const key = stepKey(props);
@@ -138,7 +128,7 @@ export function createEditor(
     const { certificate, adminSeen, revision, processing } = earlier.work;
     const taken = canonicalJson(props.workspace.doris?.initial_certificate);
     // A change drops the processing, and the server keeps the certificate as it was processed.
-    if (taken !== entries.get(SENT_CERTIFICATE) || taken === canonicalJson(processing?.certificate)) return undefined;
+    if (taken !== memory.requests.certificate || taken === canonicalJson(processing?.certificate)) return undefined;
     const work = initialWork(props.workspace, mode, undefined, false);
     return { key, saved: false, work: { ...work, certificate, adminSeen, revision: revision + 1, notice: CHANGED } };
   }
@@ -152,7 +142,7 @@ export function createEditor(
       return { ...work, ...IDLE, saved, restored: !saved, resets: 0 };
     }
     entries.delete(DRAFT);
-    entries.delete(SENT_CERTIFICATE);
+    delete memory.requests.certificate;
     const draft = props.draftStore ? props.draftStore.read(step) : readCodDraft(context(), step);
     // Reading throws away another case's draft, which starts a new generation.
     generation = browserDraftGeneration();
@@ -232,7 +222,7 @@ export function createEditor(
     if (!active || browserDraftGeneration() !== generation) return;
     discardDrafts();
     hide();
-    announce(outcomeOf(entries) ?? 'lost');
+    announce(outcomeOf(memory) ?? 'lost');
     props.onDone();
   }
 
@@ -368,12 +358,12 @@ export function createEditor(
     };
     if (step === 'initial') {
       const body = { antecedent_cod: cause.code, ...(props.offline && finalFields), ...evidence };
-      entries.set(SENT_CERTIFICATE, canonicalJson(processing?.certificate));
+      memory.requests.certificate = canonicalJson(processing?.certificate);
       return send(sendStep1(body));
     }
     const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
     return send(
-      endEntries(entries, { outcome: 'saved', word: cause.code, remark, ...lastWord() }, () =>
+      sendLastWord(memory, { outcome: 'saved', word: cause.code, remark, ...lastWord() }, () =>
         api.saveFinal(vaSid, body, mode),
       ),
       'saved',
@@ -382,22 +372,23 @@ export function createEditor(
 
   async function sendStep1(body: object) {
     // Offline, Step 1 is the only step.
-    if (props.offline) await saveTypedNote(entries, { api, ...identity });
+    if (props.offline) await saveTypedNote(memory, { api, ...identity });
     await saveStep1({ api, ...identity }, body);
   }
 
-  function send(reply: Promise<unknown>, outcome?: Sent['outcome']): Promise<void> {
+  function send(reply: Promise<unknown>, outcome?: Ending): Promise<void> {
     const sent = { step, reply, outcome };
     // Offline the case can be opened again at once.
-    return awaitReply(props.offline ? sent : keepSent(entries, sent));
+    if (!props.offline) memory.requests.sent = sent;
+    return awaitReply(sent);
   }
 
-  async function awaitReply({ reply, outcome }: Sent) {
+  async function awaitReply({ reply, outcome }: SentStep) {
     const isCurrent = begin();
     const isReport = outcome === 'reported';
     update({ ...SUPERSEDED, ageQuestion: null, busy: isReport ? 'report' : 'save' });
     try {
-      await reply.finally(() => isCurrent() && forgetSent(entries));
+      await reply.finally(() => isCurrent() && delete memory.requests.sent);
       if (!isCurrent()) return;
       if (outcome) return finish(outcome);
       discardDrafts(clearCodDraft);
@@ -425,7 +416,7 @@ export function createEditor(
     const body = { reason, other: reason === 'others' ? other.trim() : '' };
     const word = { outcome: 'reported', word: reason, ...lastWord() } as const;
     await send(
-      endEntries(entries, word, () => api.saveNotCodeable(vaSid, body)),
+      sendLastWord(memory, word, () => api.saveNotCodeable(vaSid, body)),
       'reported',
     );
   }
@@ -444,8 +435,8 @@ export function createEditor(
   function takeUp() {
     // Another case may have taken the browser's only draft meanwhile.
     if (store.get().restored) writeDrafts(store.get());
-    const sent = sentFrom(entries, step);
-    if (sent) void awaitReply(sent);
+    const { sent } = memory.requests;
+    if (sent?.step === step) void awaitReply(sent);
   }
 
   function resume() {
@@ -470,8 +461,8 @@ export function createEditor(
     deactivate,
     requestGeneration: () => requestCount,
 
-    owns: (next: DorisPanelProps, nextEntries: CaseEntries) =>
-      nextEntries === entries &&
+    owns: (next: DorisPanelProps, nextMemory: CaseMemory) =>
+      nextMemory === memory &&
       next.api === api &&
       next.request === request &&
       stepKey(next) === key &&

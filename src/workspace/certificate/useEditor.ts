@@ -1,17 +1,16 @@
-import { useContext, useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { createLatest } from '../../lib/useLatest';
 import { onLifecycle } from '../../platform/lifecycle';
-import { EntriesContext } from '../keptEntries';
+import { useCaseMemory } from '../keptEntries';
 import { useOutcomeToast } from '../useOutcomeToast';
 import { createEditor, type DorisPanelProps, type Editor } from './editor';
 
 /** The editor of the case and step that the panel shows; another case, step or API gets a new one. */
 export function useEditor(props: DorisPanelProps): Editor {
   const announce = useOutcomeToast();
-  const [own] = useState(() => new Map<string, unknown>());
-  const entries = useContext(EntriesContext) ?? own;
-  const [held, setHeld] = useState(() => createEditor(props, announce, entries));
-  const editor = held.owns(props, entries) ? held : createEditor(props, announce, entries);
+  const memory = useCaseMemory();
+  const [held, setHeld] = useState(() => createEditor(props, announce, memory));
+  const editor = held.owns(props, memory) ? held : createEditor(props, announce, memory);
   if (editor !== held) setHeld(editor);
 
   useLayoutEffect(() => editor.follow(props));

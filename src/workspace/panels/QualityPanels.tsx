@@ -1,5 +1,5 @@
 /** The two panels in which a coder judges the interview: the quality of its narrative, and the delays in seeking care. */
-import { type ReactNode, useContext, useLayoutEffect } from 'react';
+import { type ReactNode, useLayoutEffect } from 'react';
 import { Text, View } from 'react-native';
 import type { NarrativeQa, SocialAutopsy } from '../../coding/contracts/quality';
 import { CardInput } from '../../kit/phone/CardInput';
@@ -9,7 +9,8 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { useStableCallback } from '../../lib/useStableCallback';
-import { DRAFT_RESTORED, EntriesContext, NARRATIVE_REPLY, SOCIAL_AUTOPSY_REPLY, useKeptState } from '../keptEntries';
+import type { QualityPanel } from '../../store/drafts/caseEntries';
+import { DRAFT_RESTORED, useCaseMemory, useKeptState } from '../keptEntries';
 import { Lockable } from '../Lockable';
 import { MultipleChoice, SingleChoice } from './choiceControls';
 import { PanelHeading } from './PanelHeading';
@@ -64,11 +65,11 @@ function useAnswersTo<Answers>(name: string, record: object, saved: Answers) {
 }
 
 /** A panel that is back on screen before the reply to its save stays locked until then. */
-function useSaving(reply: string, onSave: Save) {
+function useSaving(panel: QualityPanel, onSave: Save) {
   const saving = useAction();
-  const entries = useContext(EntriesContext);
+  const memory = useCaseMemory();
   const takeUp = useStableCallback(() => {
-    if (entries?.has(reply)) void saving.run(() => onSave());
+    if (memory.requests[panel]) void saving.run(() => onSave());
   });
   useLayoutEffect(takeUp, [takeUp]);
   return saving;
@@ -83,7 +84,7 @@ const Question = ({ title, children }: { title: string; children: ReactNode }) =
 
 function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
   const styles = useUiStyles();
-  const saving = useSaving(NARRATIVE_REPLY, onSave);
+  const saving = useSaving('narrative', onSave);
   const { values = {}, cannot_grade = false } = data.saved ?? {};
   const { answers, restored, change } = useAnswersTo<NarrativeAnswers>('narrative', data, { values, cannot_grade });
   const { score, grade } = gradeNarrative(data.fields, answers);
@@ -129,7 +130,7 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
 }
 
 function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Save }) {
-  const saving = useSaving(SOCIAL_AUTOPSY_REPLY, onSave);
+  const saving = useSaving('socialAutopsy', onSave);
   const { answers, restored, change } = useAnswersTo('social autopsy', data, {
     chosen: selectedMap(data.saved),
     remark: data.saved?.remark ?? '',

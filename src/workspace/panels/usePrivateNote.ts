@@ -1,4 +1,4 @@
-import { useContext, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { type DraftContext, MAX_NOTE_LENGTH, readPendingNote, savePendingNote } from '../../coding/browserDraft';
 import type { WorkspaceIdentity } from '../../coding/contracts/workspace';
 import type { CaseApi } from '../../coding/workspaceApi';
@@ -7,7 +7,7 @@ import { useAction } from '../../kit/useAction';
 import { useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { isAllocationLost } from '../allocationLost';
-import { EntriesContext, NOTE } from '../keptEntries';
+import { NOTE, useCaseMemory } from '../keptEntries';
 
 export interface PrivateNoteInput {
   identity: WorkspaceIdentity;
@@ -18,7 +18,7 @@ export interface PrivateNoteInput {
 
 export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLost, draftContext }: PrivateNoteInput) {
   const saving = useAction();
-  const entries = useContext(EntriesContext);
+  const { entries } = useCaseMemory();
   const [lost, setLost] = useState(false);
   const lose = useStableCallback(() => {
     setLost(true);
@@ -34,7 +34,7 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
         // Reading for an outdated context would discard the current one's draft.
         const pending = isCurrent() ? readPendingNote(draftContext) : undefined;
         const saved = note.content ?? '';
-        const text = pending ?? (entries?.get(NOTE) as string | undefined) ?? saved;
+        const text = pending ?? (entries.get(NOTE) as string | undefined) ?? saved;
         return { note, text, restored: text !== saved, isCurrent };
       } catch (error) {
         if (isCurrent() && isAllocationLost(error)) lose();
@@ -49,8 +49,8 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
     if (!note) return;
     const isSaved = text === (note.content ?? '');
     savePendingNote(draftContext, isSaved ? undefined : text);
-    if (isSaved) entries?.delete(NOTE);
-    else entries?.set(NOTE, text);
+    if (isSaved) entries.delete(NOTE);
+    else entries.set(NOTE, text);
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: the draft follows every edit and every save
   useEffect(keepPending, [note, text]);
@@ -62,7 +62,7 @@ export function usePrivateNote({ identity: { vaSid, mode }, api, onAllocationLos
       saving.setMessage('');
       try {
         const saved = await api.saveNote(vaSid, mode, text);
-        if (entries?.get(NOTE) === text) entries.delete(NOTE);
+        if (entries.get(NOTE) === text) entries.delete(NOTE);
         if (!isCurrent?.()) return;
         // What was typed while the save ran stays in the editor.
         loaded.update((now) => ({

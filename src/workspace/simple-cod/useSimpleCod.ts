@@ -1,4 +1,4 @@
-import { type ReactNode, useContext, useEffect, useLayoutEffect } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect } from 'react';
 import type { WorkspaceIdentity, WorkspaceRecord } from '../../coding/contracts/workspace';
 import type { CaseApi } from '../../coding/workspaceApi';
 import { errorText } from '../../kit/errorText';
@@ -7,18 +7,10 @@ import { useLatest } from '../../lib/useLatest';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
+import type { Ending, SentStep } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
-import {
-  EntriesContext,
-  endEntries,
-  forgetSent,
-  keepSent,
-  outcomeOf,
-  type Sent,
-  saveStep1,
-  sentFrom,
-  useKeptState,
-} from '../keptEntries';
+import { useCaseMemory, useKeptState } from '../keptEntries';
+import { outcomeOf, saveStep1, sendLastWord } from '../stepRequests';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -43,7 +35,7 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
   const source = JSON.stringify([vaSid, mode, workspace.step, assessment]);
   const { value, restored, change } = useKeptState('causes', { form: formOf(assessment), taken: false }, source);
   const { form, taken } = value;
-  const entries = useContext(EntriesContext);
+  const memory = useCaseMemory();
 
   const action = useAction();
   const latest = useLatest();
@@ -56,20 +48,21 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     onDone();
   }
 
-  const awaitReply = (send: () => Sent) =>
+  const awaitReply = (send: () => SentStep) =>
     action.run(async () => {
       const isCurrent = latest.start();
       action.setMessage('');
-      const { reply, outcome } = send();
+      const sent = send();
+      memory.requests.sent = sent;
       try {
-        await reply.finally(() => isCurrent() && forgetSent(entries));
+        await sent.reply.finally(() => isCurrent() && delete memory.requests.sent);
         if (!isCurrent()) return;
-        if (outcome) return leave(outcome);
+        if (sent.outcome) return leave(sent.outcome);
         change((before) => ({ ...before, taken: true }));
         await onSaved();
       } catch (error) {
         if (!isCurrent()) return;
-        if (isAllocationLost(error)) return leave(outcomeOf(entries) ?? 'lost');
+        if (isAllocationLost(error)) return leave(outcomeOf(memory) ?? 'lost');
         const blocked = blockedMessages(error);
         if (!(error instanceof ApiError && error.status === 422 && error.code === ErrorCode.FINAL_BLOCKED))
           return action.setMessage(blocked || errorText(error));
@@ -80,19 +73,19 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     });
 
   const takeUp = useStableCallback(() => {
-    const sent = sentFrom(entries, workspace.step);
-    if (sent) void awaitReply(() => sent);
+    const { sent } = memory.requests;
+    if (sent?.step === workspace.step) void awaitReply(() => sent);
   });
   useLayoutEffect(takeUp, [takeUp]);
 
-  const send = (request: () => Promise<unknown>, outcome?: Sent['outcome']) =>
-    awaitReply(() => keepSent(entries, { step: workspace.step, reply: request(), outcome }));
+  const send = (request: () => Promise<unknown>, outcome?: Ending) =>
+    awaitReply(() => ({ step: workspace.step, reply: request(), outcome }));
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
-  const sendLast = (request: () => Promise<unknown>, outcome: 'saved' | 'reported', word: string, remark?: string) =>
+  const sendLast = (request: () => Promise<unknown>, outcome: Ending, word: string, remark?: string) =>
     send(
       () =>
-        endEntries(entries, { outcome, word, remark, api, vaSid, mode, assessments: workspace.assessments }, request),
+        sendLastWord(memory, { outcome, word, remark, api, vaSid, mode, assessments: workspace.assessments }, request),
       outcome,
     );
 
