@@ -9,6 +9,7 @@ import { ApiError, type CsrfContext, malformedReply } from '../../model/errors';
 import { readLastChange } from '../../server/accessSummary';
 import { requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOutOfReach } from '../../server/network';
 import { answersDigest } from './draftSections';
 
 const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
@@ -27,13 +28,9 @@ const writeReply = shape({
   draft: shape({ draft_id: string, updated_at: filledText, sections_saved: lenient(guard(isCount)) }),
 });
 
-/** A refusal that trying again would not change, unlike a proxy's page while the server restarts. */
+/** A refusal that trying again would not change, unlike the server's maintenance or a proxy's page while it restarts. */
 export const isRefusal = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  error.status >= 400 &&
-  error.status < 500 &&
-  ![408, 429].includes(error.status) &&
-  error.code !== ErrorCode.REDIRECTED_RESPONSE;
+  error instanceof ApiError && error.status >= 400 && ![408, 429].includes(error.status) && !isOutOfReach(error);
 
 const isConflict = (error: unknown): error is ApiError => error instanceof ApiError && error.status === 409;
 const isStale = (error: unknown) => error instanceof ApiError && error.code === ErrorCode.DRAFT_STALE;

@@ -23,10 +23,15 @@ test('an interview without a registered death starts at a unit, changes its lang
   const answers = () => JSON.parse(draft?.answers_json ?? '');
 
   answerAge('41');
-  misbehave({ path: '*/form-options*', status: 403, code: 'maintenance' });
   await press('Language of the questions');
-  await choose('हिन्दी');
-  await screen.findByText(/^The server is unavailable/);
+  for (const [code, said] of [
+    ['terms_required', t('loginRequiredAction')],
+    ['maintenance', /^The server is unavailable/],
+  ] as const) {
+    misbehave({ path: '*/form-options*', status: 403, code });
+    await choose('हिन्दी');
+    await screen.findAllByText(said);
+  }
   await choose('हिन्दी');
   await screen.findByText(/^भाग 1, कुल/);
   expect([answers().Id10010a, draft?.form.locale]).toEqual([41, 'hi']);
@@ -108,4 +113,23 @@ test('an interview that ended early is submitted with what it has, and may be co
   const { Id10011, Id10012, Id10481 } = sent.answers;
   const corrected = { Id10010a: 42, Id10011, Id10012, Id10481 };
   expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: corrected });
+});
+
+test('an interview goes on once new terms are accepted in another tab', async () => {
+  const { projectId, siteId } = gated;
+  const { state } = openBrowserApp(`/interview?projectId=${projectId}&siteId=${siteId}`, PRACTICE.severalProjects);
+  await screen.findByText(/^Section 1 of/);
+  const [draft] = [...state.drafts.values()];
+  const setTerms = (terms_required: boolean) =>
+    Object.assign(state.users.get(PRACTICE.severalProjects.userId) ?? {}, { terms_required });
+  answerAge('41');
+  setTerms(true);
+  await press('Save draft');
+  await screen.findByTestId('save-held-prompt');
+  answerAge('42');
+  setTerms(false);
+  fireEvent.focus(window);
+  await waitFor(() => expect(JSON.parse(draft?.answers_json ?? '{}').Id10010a).toBe(42));
+  await waitFor(() => expect(screen.queryByTestId('save-held-prompt')).toBeNull());
+  expect(screen.queryByText(t('loginRequiredAction'))).toBeNull();
 });

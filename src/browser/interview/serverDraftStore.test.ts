@@ -84,12 +84,15 @@ test.each([
   expect([(await open()).loaded.data, browser.kept.size]).toEqual([{ age: 61 }, 0]);
 });
 
-test('a save is retried while a proxy says that the interview is not there', async () => {
+test.each([
+  ['a proxy says that the interview is not there', { proxyPage: true, status: 404 }, {}],
+  ['the server is under maintenance', { status: 403, code: 'maintenance' }, { age: 61 }],
+])('a save is retried while %s', async (_, rule, kept) => {
   const { browser, open } = await start();
   const { store, write } = await open();
-  browser.server.misbehave({ method: 'PATCH', path: '*', proxyPage: true, status: 404 });
-  await expect(write({ age: 61 })).rejects.toMatchObject({ status: 404 });
-  expect(store.isSaveHeld()).toBe(false);
+  browser.server.misbehave({ method: 'PATCH', path: '*', ...rule });
+  await expect(write({ age: 61 })).rejects.toMatchObject({ status: rule.status });
+  expect([store.isSaveHeld(), (await open()).loaded.data]).toEqual([false, kept]);
 });
 
 test('an answer that was cleared while signed out stays cleared after a reload', async () => {

@@ -466,6 +466,8 @@ export class ServerDraftStore {
       onError?.(error);
       onSaveHeld?.(error);
     } else {
+      // Maintenance may outlast the page.
+      if (error instanceof ApiError && error.code === ErrorCode.MAINTENANCE) this.keep(this.pending);
       onError?.(error);
       clearTimeout(this.timer);
       this.retries.arm(error);

@@ -8,6 +8,7 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useStore } from '../../lib/createStore';
 import { useLatest } from '../../lib/useLatest';
+import { useFailureRetry } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { Answers } from '../../model/draft';
 import { ApiError } from '../../model/errors';
@@ -155,6 +156,16 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     };
   }, [saveNow, beforeLock, close, onBeforeLock]);
 
+  const retrySave = () =>
+    attempt(async () => {
+      // Automatic saves are off while one is held, so the store lacks what was typed since.
+      await controller.current?.saveDraft();
+      change({ saveHeld: false });
+      await server?.retrySave().then(() => change({ saveFailed: false }), ignore);
+    });
+  // New terms hold every save until they are accepted in another tab.
+  useFailureRetry(state.saveHeld && !server?.heldStaleChange(), retrySave);
+
   function reloadPage(): void {
     edit.ended = true;
     window.location.replace(draftReloadUrl(window.location.href, draftId));
@@ -216,11 +227,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
           if (error instanceof TypeError) change({ error: browserErrorText(error) });
         }
       }),
-    retrySave: () =>
-      attempt(async () => {
-        change({ saveHeld: false });
-        await server?.retrySave().then(() => change({ saveFailed: false }), ignore);
-      }),
+    retrySave,
     keepNewer(): void {
       if (state.overtaken) {
         server?.discardOvertakenAnswers();

@@ -69,9 +69,11 @@ function useQuestionnaireLanguage(interview: OpenInterview, saving: DraftSaving)
         switched = true;
       } catch (error) {
         if (before) server?.restoreLocaleMetadata(before);
-        // Unsaved answers and a revision live only in the form: it stays for them, and through the server's maintenance.
+        // Unsaved answers and a revision live only in the form: it stays for them, until new terms are accepted, and through
+        // the server's maintenance.
         const isSaved = server !== undefined && !interview.saveState.get().saveFailed;
-        const isRefused = error instanceof ApiError && error.status === 403 && !isOutOfReach(error);
+        const isGate = isOutOfReach(error) || (error instanceof ApiError && error.code === ErrorCode.TERMS_REQUIRED);
+        const isRefused = error instanceof ApiError && error.status === 403 && !isGate;
         if (isSaved && isRefused) setForbidden(true);
         throw error;
       }
