@@ -41,16 +41,20 @@ test('maintenance ends by itself: the server is asked on', async () => {
   expect(asked).toEqual(['1001']);
 });
 
-test('an account that the server refuses keeps no other from being refreshed', async () => {
+test.each([
+  ['waits for a new password', new ApiError(403, 'password_change_required'), true],
+  ['is refused', new ApiError(404, 'not_found'), false],
+  ['must sign in again', new SignInRequiredError(), false],
+])('an account that %s keeps no other from being refreshed', async (_, failure, fine) => {
   const asked: string[] = [];
   const services = refreshing(async (userId) => {
     asked.push(userId);
-    if (userId === '1001') throw new ApiError(403, 'maintenance');
+    if (userId === '1001') throw failure;
     return false;
   });
   const accounts = ['1001', '1002'].map((user_id) => ({ user_id, name: 'Asha' }));
-  const fine = await lightRefresh(foregroundWork({ services, accounts: () => accounts }));
-  expect([fine, ...asked]).toEqual([false, '1001', '1002']);
+  const result = await lightRefresh(foregroundWork({ services, accounts: () => accounts }));
+  expect([result, ...asked]).toEqual([fine, '1001', '1002']);
 });
 
 test('who signs out during a refresh is not told that it failed', async () => {

@@ -2,10 +2,11 @@
 // queued work when the user leaves.
 import { canGoOnline, loadAccounts } from '../accounts/accounts';
 import type { AccountRecord } from '../model/account';
-import { ApiError, NotInSlotError, StoreLockedError } from '../model/errors';
+import { ApiError, isSessionEnd, NotInSlotError, StoreLockedError } from '../model/errors';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { isOffline, onReconnect, startNetworkWatch } from '../server/network';
 import { isUnlocked, openInterviewerDb } from '../store/db/interviewerDb';
+import { isAccountGate } from '../sync/upload/uploadErrors';
 import type { SyncServices } from './services';
 
 const REFRESH_MS = 60_000;
@@ -31,20 +32,24 @@ const hasSignedOut = async (userId: string): Promise<boolean> =>
 /** One account after another; one that left the slot, was locked or signed out meanwhile is skipped. */
 async function forEachOnline(work: ForegroundWork, refresh: (account: AccountRecord) => Promise<void>): Promise<void> {
   work.checkTerms().catch(() => {});
-  let refusal: ApiError | undefined;
+  const failures: unknown[] = [];
+  let isAnyFresh = false;
   try {
     for (const account of work.accounts().filter(canGoOnline)) {
       try {
         await refresh(account);
+        isAnyFresh = true;
       } catch (error) {
         const hasLeft = error instanceof NotInSlotError || error instanceof StoreLockedError;
         if (hasLeft || (await hasSignedOut(account.user_id))) continue;
         // What one account is refused may last for days, and says nothing about the others.
-        if (!(error instanceof ApiError)) throw error;
-        refusal ??= error;
+        if (!(error instanceof ApiError) && !isSessionEnd(error)) throw error;
+        failures.push(error);
       }
     }
-    if (refusal) throw refusal;
+    // An account's own screens say what it waits for. Nobody else needs to hear that, or to be refreshed less often.
+    const failure = failures.find((error) => !(isAnyFresh && isAccountGate(error)));
+    if (failure) throw failure;
   } finally {
     // Also after a failure: with it the server may have taken an account's access away, and its screens must say so.
     await work.reload();

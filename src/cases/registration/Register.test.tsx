@@ -117,6 +117,18 @@ test('new terms come at once to who only registers deaths, unless typed changes 
   await screen.findByDisplayValue('Radha Bai');
 });
 
+test('a consent that was given before anything was typed is not lost to new terms', async () => {
+  await signIn(reporter);
+  const app = await openApp({ register: Register }, `/register?userId=${userId}`);
+  await press('Site and unit: Choose a unit');
+  await press('Riverside');
+  await press('Select all');
+  await press('Respondent agrees');
+  await screen.findByRole('button', { name: 'Change decision' });
+  await act(() => setTermsRequired(userId, true).then(app().reload));
+  expect(app().accounts[0]?.terms_required).toBeUndefined();
+});
+
 test('what a project asks of the respondent stays until a begun registration is left, also without the grant', async () => {
   const db = await signIn(interviewer);
   await refreshReferenceData(userId, db, { force: true });

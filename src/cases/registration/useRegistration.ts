@@ -107,9 +107,13 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
     form,
     ({ fields, consent, saving }) => hasContent(fields) || consent !== undefined || saving,
   );
-  // Whoever only registers deaths can send none until then, so the news comes at once. What was typed for a new one is kept.
+  // Whoever only registers deaths can send none until then, so the news comes at once. What was typed for a new one is kept,
+  // and with it the consent, but not a consent alone.
   const collects = current?.collection_access === true;
-  const goesOn = usePiece(form, ({ saving }) => collects || saving || session.hasUnsavedWork());
+  const goesOn = usePiece(
+    form,
+    ({ fields, saving }) => collects || saving || !hasContent(fields) || session.hasUnsavedWork(),
+  );
   useEffect(() => (isBegun && goesOn ? holdRefresh() : undefined), [isBegun, goesOn, holdRefresh]);
   const projectId = usePiece(form, (state) => state.projectId);
   useEffect(
