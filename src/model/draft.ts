@@ -158,8 +158,8 @@ export interface CompletedDraft {
   death_id: string | null;
   client_death_id: string | null;
   base_updated_at: string | null;
-  /** JSON of the answers that phone and server had in common then; of none when that isn't known. */
-  base_answers: string;
+  /** JSON of the answers that phone and server had in common then; null when that isn't known. */
+  base_answers: string | null;
   draft: DraftEnvelope;
   completion: DraftCompletion | null;
   /** The stored text, for deleting exactly what was sent. */

@@ -91,7 +91,7 @@ test('what a refused consent covers goes from answers, prefill and files, withou
   await life.markCompleted(db, 'd1', DONE);
   expect((await envelopeOf('d1'))?.data).toEqual({ Id10017: 'Meera' });
   expect(await lists.getDraftPrefill(db, 'd1')).toEqual({ answers: { Id10019: 'female' } });
-  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBe('{}');
+  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBeNull();
   expect(await attached()).toEqual([]);
 });
 
@@ -110,7 +110,7 @@ test('a refusal clears the interview but keeps its consent record, and always co
   ]);
   await life.markCompleted(db, 'd1', DONE);
   expect((await envelopeOf('d1'))?.data).toEqual({ Id10013: 'yes' });
-  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBe('{}');
+  expect((await lists.completedDraft(db, 'd1'))?.base_answers).toBeNull();
 });
 
 test('after sending, only what was sent is deleted', async () => {

@@ -130,8 +130,7 @@ export async function draftForCase(
 type CompletedRow = Omit<CompletedDraft, 'draft' | 'completion'> & { completion: string | null };
 
 const COMPLETED = `SELECT id, project_id, site_id, org_unit_id, death_id, client_death_id, base_updated_at, completion,
-  envelope, CASE WHEN json_valid(base_answers) THEN base_answers ELSE '{}' END AS base_answers
-  FROM drafts WHERE completed = 1`;
+  base_answers, envelope FROM drafts WHERE completed = 1`;
 
 function parseCompleted(row: CompletedRow): CompletedDraft {
   const draft = JSON.parse(row.envelope) as DraftEnvelope;

@@ -2,7 +2,7 @@
 import { authedRequest } from '../../accounts/authedRequest';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
 import { isRecord, isSha256 } from '../../lib/guards';
-import type { DraftEnvelope } from '../../model/draft';
+import type { Answers, DraftEnvelope } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
@@ -16,6 +16,7 @@ import { noteVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { isRefusal } from '../upload/uploadErrors';
 import {
+  answersHeld,
   keepServerDraftId,
   normalizedEnvelope,
   type ServerDraftSummary,
@@ -72,6 +73,8 @@ async function sendSnapshot(
   const send = async (): Promise<SnapshotReply> => {
     const answersHash = await sha256Hex(answersJson);
     await noteVersions(db, id, [answersHash]);
+    // Without a reply nobody knows which answers the server has.
+    await db.runAsync('UPDATE drafts SET base_answers = NULL WHERE id = ?', [id]);
     const { status, body } = await authedRequest(accountId, `${INTAKE_API}/drafts/sync`, {
       method: 'POST',
       projectId: project_id ?? undefined,
@@ -121,7 +124,7 @@ export async function pushSnapshot(
     return nothingDone(id);
   }
   if (envelope) return adoptKeptCopy(db, item, local, { ...reply, envelope });
-  if (!(await storeAgreed(db, item, item.envelope, item.updated_at, summary))) {
+  if (!(await storeAgreed(db, item, local.data, item.envelope, item.updated_at, summary))) {
     await rememberPushed(db, item, summary);
     return localKept(id);
   }
@@ -155,7 +158,8 @@ async function adoptKeptCopy(
   });
   // The form would write its answers over the server's; once it has closed, the next push settles it.
   if (isDraftOpen(id)) return localKept(id);
-  if (!(await storeAgreed(db, item, JSON.stringify(adopted), summary.updated_at, summary))) return localKept(id);
+  if (!(await storeAgreed(db, item, answersHeld(envelope), JSON.stringify(adopted), summary.updated_at, summary)))
+    return localKept(id);
   // The other device may know nothing of a correction of the registration that these answers had followed.
   if (prefill?.registered && isContradicted(adopted.data, prefill.registered)) {
     await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
@@ -168,15 +172,16 @@ async function adoptKeptCopy(
 async function storeAgreed(
   db: StoreHandle,
   item: SyncItem,
+  answers: Answers,
   envelope: string,
   updatedAt: string,
   summary: ServerDraftSummary,
 ): Promise<boolean> {
   const { changes } = await db.runAsync(
     `UPDATE drafts SET envelope = ?, updated_at = ?, server_draft_id = ?, base_updated_at = ?,
-      base_answers = json_extract(?, '$.data'), draft_sync_dirty = 0
+      base_answers = ?, draft_sync_dirty = 0
     WHERE ${UNCHANGED} AND ${OPEN}`,
-    [envelope, updatedAt, summary.draft_id, summary.updated_at, envelope, ...asRead(item)],
+    [envelope, updatedAt, summary.draft_id, summary.updated_at, JSON.stringify(answers), ...asRead(item)],
   );
   return changes > 0;
 }
@@ -187,7 +192,7 @@ async function storeAgreed(
  */
 async function rememberPushed(db: StoreHandle, item: SyncItem, summary: ServerDraftSummary): Promise<void> {
   await db.runAsync(
-    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = NULL
+    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?
     WHERE id = ? AND server_draft_id IS ? AND base_updated_at IS ?`,
     [summary.draft_id, summary.updated_at, item.id, item.server_draft_id, item.base_updated_at],
   );

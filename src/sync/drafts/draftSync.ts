@@ -34,6 +34,7 @@ import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
+  answersHeld,
   editableDraft,
   envelopeExtras,
   type FetchedServerDraft,
@@ -135,13 +136,14 @@ async function storeServerWinner(
   const local = parseLocalEnvelope(item);
   const hasPrefill = Object.keys(prefill).length > 0;
   const known = await getDraftPrefill(db, item.id);
+  const covered = await coveredByRefusal(db, item);
   const adopted = normalizedEnvelope(envelope, summary, {
     id: item.id,
     defaults: defaults ?? local,
     prefill: hasPrefill ? prefill : known,
     startedAt: local.startedAt,
     createdAt: local.createdAt,
-    covered: await coveredByRefusal(db, item),
+    covered,
   });
   // A phone that knows nothing of a correction may have undone it: the interviewer is told when the interview is opened.
   const isUndone = known?.registered && isContradicted(adopted.data, known.registered, local.data);
@@ -157,7 +159,7 @@ async function storeServerWinner(
         JSON.stringify(adopted),
         summary.updated_at,
         summary.updated_at,
-        JSON.stringify(adopted.data),
+        JSON.stringify(answersHeld(envelope, covered)),
         summary.draft_id,
         begunWith ? JSON.stringify({ ...begunWith, registered: isUndone ? undefined : known?.registered }) : null,
         ...asRead(item),
@@ -293,7 +295,7 @@ async function insertServerDraft(
         JSON.stringify(prefill),
         summary.draft_id,
         updated_at,
-        JSON.stringify(adopted.data),
+        JSON.stringify(answersHeld(envelope)),
         death_id,
         newDraftId,
       ],

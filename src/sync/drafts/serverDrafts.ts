@@ -1,6 +1,6 @@
 // Unfinished interviews as the server keeps them: fetched, checked in every part the phone relies on, and turned into what
 // the phone stores.
-import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
+import { decodeWhoVaDraft, reduceNationalIdData } from '@corvelle/quellform/surface';
 import { authedRequest } from '../../accounts/authedRequest';
 import { isCount, isLocale, isOffsetTimestamp, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
@@ -143,6 +143,10 @@ export function normalizedEnvelope(
   });
   return { ...draft, ...(isOffsetTimestamp(startedAt) && { startedAt }), ...envelopeExtras(server) };
 }
+
+/** The server's answers as far as the phone may keep them, and without any that it adds itself. */
+export const answersHeld = ({ data }: ServerEnvelope, covered: readonly string[] = []): Answers =>
+  withoutCovered(reduceNationalIdData(data), covered);
 
 interface ServerDraftReply {
   draft: ServerDraftSummary;

@@ -25,10 +25,12 @@ afterEach(async () => {
 
 const upload = () => uploadQueuedWork(phone.userId, phone.db);
 const later = (ms = 1000) => new Date(Date.now() + ms).toISOString();
-const named = (name: string) => ({ Id10013: 'yes', Id10017: name });
+const named = (name?: string) => ({ Id10013: 'yes', Id10017: name });
 const names = () => [...phone.server.state.interviews.values()].map((held) => JSON.parse(held.answers_json).Id10017);
+/** What the form enters by itself. */
+const DEFAULT = { narr_language: 'english' };
 /** What somebody does in the browser. */
-function changeOnServer(name: string, others: Answers = {}): void {
+function changeOnServer(name?: string, others: Answers = {}): void {
   const { interviews, drafts } = phone.server.state;
   const at = new Date(Date.now() + 60_000).toISOString();
   const change = { answers_json: JSON.stringify({ ...named(name), ...others }), answers_sha256: null, updated_at: at };
@@ -50,11 +52,10 @@ async function loseReply(deathId?: string): Promise<string> {
 }
 
 /** One that the server has too. */
-async function beginInterview(deathId: string): Promise<string> {
-  const id = crypto.randomUUID();
+async function beginInterview(deathId: string, name = 'Begun', id: string = crypto.randomUUID()): Promise<string> {
   const place = { projectId: 'RIVER', siteId: 'R1' };
   await createDraftStore(phone.db, { ...place, binding: { projectId: 'RIVER', deathId } }).save(
-    testDraft(id, named('Begun'), new Date().toISOString()),
+    testDraft(id, named(name), new Date().toISOString()),
   );
   await syncInterviewer(phone.userId, phone.db);
   return id;
@@ -111,6 +112,25 @@ test.each([
       return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later(120_000) });
     },
   ],
+  [
+    'lost an answer in the browser while it was finished offline',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      changeOnServer();
+      return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later(120_000) });
+    },
+  ],
+  [
+    'was put right in the browser, after a change whose reply was lost',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      phone.server.misbehave({ path: '/api/v1/intake/drafts/sync', drop: 'after' });
+      await expect(beginInterview(deathId, 'First', id)).rejects.toThrow();
+      changeOnServer('Begun', DEFAULT);
+      const answers = { ...named('First'), ...DEFAULT };
+      return queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
+    },
+  ],
 ])('an interview that %s is replaced only when the interviewer says so', async (_, prepare) => {
   const id = await prepare(await deathOnPhone());
   await upload();
@@ -125,9 +145,8 @@ test.each([
 test('an interview to which the browser has only added what is here too is sent without a question', async () => {
   const deathId = await deathOnPhone();
   const id = await beginInterview(deathId);
-  const added = { narr_language: 'english' };
-  changeOnServer('Begun', added);
-  const answers = { ...named('First'), ...added };
+  changeOnServer('Begun', DEFAULT);
+  const answers = { ...named('First'), ...DEFAULT };
   await queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
   await upload();
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);

@@ -110,7 +110,7 @@ async function rivalsOfCase(
   return isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions;
 }
 
-/** Whether the server's copy has got answers that this one lacks since the phone last agreed with it. */
+/** Whether answers of the server's copy have changed since the phone last agreed with it, otherwise than here. */
 async function wentOnElsewhere(
   { db }: UploadRun,
   { id, base_updated_at, base_answers }: CompletedDraft,
@@ -118,9 +118,16 @@ async function wentOnElsewhere(
   answers: Answers,
 ): Promise<boolean> {
   if (!isRecord(held) || !isRecord(held.draft) || held.draft.updated_at === base_updated_at) return false;
-  const known = await knownVersions(db, id);
-  if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
-  return hasMore(changesBetween(JSON.parse(base_answers), answersIn(held)), answers);
+  const now = answersIn(held);
+  if (base_answers === null) {
+    // It may be what the phone sent when it got no reply.
+    const known = await knownVersions(db, id);
+    if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
+    return hasMore(now, answers);
+  }
+  const changes = changesBetween(JSON.parse(base_answers), now);
+  const here = Object.fromEntries(Object.entries(answers).filter(([name]) => name in changes));
+  return (await hasMore(changes, here)) || hasMore(here, changes);
 }
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
