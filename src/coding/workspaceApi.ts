@@ -2,7 +2,7 @@
 // transport knows how to reach the server.
 import type { JsonRecord } from '../lib/check';
 import { isRecord, isText } from '../lib/guards';
-import { ApiError } from '../model/errors';
+import { ApiError, isMissing } from '../model/errors';
 import { parseAllocation, parseCodingSave, parseCodingWrite, parseOptionalAllocation } from './contracts/allocation';
 import { parseCategory } from './contracts/category';
 import { parseCertificate } from './contracts/certificate';
@@ -223,7 +223,7 @@ export function createWorkspaceApi(transport: WorkspaceTransport, { training, qu
         const path = `/va-definitions/for-icd?classification=${classification}&code=${encodeURIComponent(code)}`;
         return parseVaDefinition(await request(path));
       } catch (error) {
-        if (error instanceof ApiError && error.status === 404) return null;
+        if (isMissing(error)) return null;
         throw error;
       }
     },

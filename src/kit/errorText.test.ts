@@ -26,6 +26,7 @@ test.each([
   [new ApiError(429, 'device_limit'), 'deviceLimit'],
   [new ApiError(429, 'anything'), 'errRateLimited'],
   [new ApiError(503, 'redirected_response'), 'serverUnavailable'],
+  [new ApiError(404, 'redirected_response'), 'serverUnavailable'],
   [new ApiError(401), 'errSignIn'],
 ])('a failure that the app can explain needs no reference (%#)', (error, key) => {
   expect(errorText(error)).toBe(t(key));
@@ -54,12 +55,14 @@ test('the browser judges by the status first', () => {
   expect(key(403, 'terms_required').key).toBe('loginRequiredAction');
   expect(key(403, 'maintenance').key).toBe('serverUnavailable');
   expect(key(422)).toEqual({ key: 'serverValidation', ref: true });
-  expect([key(503).key, key().key]).toEqual(['serverUnavailable', 'serverError']);
+  expect([key(503).key, key(404, 'redirected_response').key]).toEqual(['serverUnavailable', 'serverUnavailable']);
+  expect([key(404).key, key().key]).toEqual(['serverError', 'serverError']);
 });
 
 test('refused revisions have words of their own', () => {
-  expect([revisionOpenKey('not_found', 404), revisionOpenKey('invalid_reason', 400)]).toEqual([
-    'revisionUnavailable',
+  expect(revisionOpenKey('not_found', 404)).toBe('revisionUnavailable');
+  expect([revisionOpenKey('invalid_reason', 400), revisionOpenKey('redirected_response', 404)]).toEqual([
+    undefined,
     undefined,
   ]);
   expect([revisionRefusalKey('not_found'), revisionRefusalKey(undefined)]).toEqual(['revisionUnavailable', undefined]);

@@ -65,10 +65,12 @@ const STORAGE_FULL = /sqlite_full|database or disk is full|disk is full|no space
 const explained = (key: string): ErrorKey => ({ key, ref: false });
 const unexplained = (key: string): ErrorKey => ({ key, ref: true });
 
+/** A proxy's own page, with one of the statuses that it gives while the server restarts. */
+const isProxyPage = (code: string | null | undefined, status: number | null | undefined): boolean =>
+  code === ErrorCode.REDIRECTED_RESPONSE && [404, 502, 503, 504].includes(status ?? 0);
+
 function phoneKey(code: string | undefined, status: number | undefined): ErrorKey {
-  if (code === ErrorCode.REDIRECTED_RESPONSE && (status === 502 || status === 503 || status === 504)) {
-    return explained('serverUnavailable');
-  }
+  if (isProxyPage(code, status)) return explained('serverUnavailable');
   const known = PHONE_KEYS.get(code);
   if (known) return explained(known);
   if (status === 429) return explained('errRateLimited');
@@ -82,7 +84,7 @@ function browserKey(code: string | undefined, status = 0): ErrorKey {
   if (status === 403) return explained('serverForbidden');
   if (code === ErrorCode.CSRF_FAILED) return explained('csrfRefreshed');
   if (status === 422 || status === 400) return unexplained('serverValidation');
-  return unexplained(status >= 500 ? 'serverUnavailable' : 'serverError');
+  return unexplained(status >= 500 || isProxyPage(code, status) ? 'serverUnavailable' : 'serverError');
 }
 
 /** The text for a request that the server refused. */
@@ -137,4 +139,5 @@ export const revisionOpenKey = (
   code: string | null | undefined,
   status: number | null | undefined,
 ): string | undefined =>
-  REVISION_OPEN_KEYS.get(code ?? undefined) ?? (status === 404 ? 'revisionUnavailable' : undefined);
+  REVISION_OPEN_KEYS.get(code ?? undefined) ??
+  (status === 404 && !isProxyPage(code, status) ? 'revisionUnavailable' : undefined);

@@ -3,7 +3,7 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { parseTime } from '../../lib/dates';
 import { useLoad } from '../../lib/useLoad';
-import { ApiError } from '../../model/errors';
+import { ApiError, isMissing } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
 import { refusalText, type Transport } from '../adminRequest';
 import type { Account, SignInQrIssue } from './userRecords';
@@ -38,7 +38,7 @@ export function useSignInQr(request: Transport, { user_id, email }: Account) {
     outcome,
     // Issuing and revoking both end the code that was pending.
     pending: outcome ? undefined : earlier.data?.find((qr) => qr.status === 'pending'),
-    manageable: !(refusal instanceof ApiError && (refusal.code === ErrorCode.NOT_FOUND || refusal.status === 404)),
+    manageable: !isMissing(refusal) && !(refusal instanceof ApiError && refusal.code === ErrorCode.NOT_FOUND),
     emailBlocked: !email || status.data?.email_verified === false,
     busy: action.busy,
     error: action.message || (outcome || action.busy ? '' : earlier.error?.text),

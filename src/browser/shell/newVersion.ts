@@ -19,12 +19,17 @@ function noteReload(script: string): boolean {
   return storedScripts().includes(script);
 }
 
+const lookFor = (address: string): Promise<Response | undefined> =>
+  httpFetch(address, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined);
+
 /** False without a connection, and while the server is out of order. */
 async function isGone(script: string): Promise<boolean> {
-  const reply = await httpFetch(script, { method: 'HEAD', cache: 'no-store' }).catch(() => undefined);
+  const reply = await lookFor(script);
   // Some servers send the start page in its place.
   const isPage = reply?.ok === true && /html/.test(reply.headers.get('Content-Type') ?? '');
-  return isPage || reply?.status === 404 || reply?.status === 410;
+  if (reply?.status !== 404 && reply?.status !== 410) return isPage;
+  // While the server restarts, some proxies say so of everything.
+  return (await lookFor(window.location.href))?.ok === true;
 }
 
 /** A page asks about its own work; what was entered into a case that was left is only in this tab's memory. */

@@ -2,7 +2,7 @@
 import { EnrolmentError } from '../../accounts/accountServer';
 import { errorText } from '../../kit/errorText';
 import { t } from '../../language/i18n';
-import { ApiError } from '../../model/errors';
+import { ApiError, isMissing } from '../../model/errors';
 
 export const enrolmentErrorText = (error: unknown): string =>
   error instanceof EnrolmentError ? t(error.key) : errorText(error);
@@ -14,6 +14,6 @@ export const passwordErrorText = (error: unknown): string =>
 /** A repeat has found the token good before, so a refusal then means something else. */
 export function signInQrErrorText(error: unknown, replaceDeviceId: string | undefined): string {
   const status = error instanceof ApiError ? error.status : undefined;
-  if (status === 404 || (status === 400 && !replaceDeviceId)) return t('errSignInQrInvalid');
+  if (isMissing(error) || (status === 400 && !replaceDeviceId)) return t('errSignInQrInvalid');
   return status === 429 ? t('errSignInQrRateLimited') : errorText(error);
 }

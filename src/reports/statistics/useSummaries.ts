@@ -4,7 +4,7 @@ import { browserErrorText } from '../../kit/browserErrorText';
 import { useLatest } from '../../lib/useLatest';
 import { useFailureRetry } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
-import { ApiError } from '../../model/errors';
+import { isMissing } from '../../model/errors';
 import { followStats, peekStats } from '../../server/browser/statsCache';
 import { type Area, type AreaSummary, NO_AREA, summaryEntry, type Transport } from './areaRequests';
 import { soleOpenUnit } from './areas';
@@ -81,7 +81,7 @@ export function useSummaries(transport: Transport, { ids, area, period, version,
   }
 
   function fail(project: string, error: unknown): void {
-    if (hasArea && error instanceof ApiError && error.status === 404) {
+    if (hasArea && isMissing(error)) {
       refused.add(`${project} ${area?.unit}`);
       moveTo(project, NO_AREA);
     } else {

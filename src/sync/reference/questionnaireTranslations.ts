@@ -1,7 +1,7 @@
 /** Finds the translation of a project's questionnaire: in memory, in the store, on the server, in this order. */
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
-import { ApiError } from '../../model/errors';
+import { isMissing } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
 import { getMeta, setMeta } from '../../store/db/meta';
@@ -58,7 +58,7 @@ export async function fetchTranslation(
     const { body } = await authedRequest(accountId, path, { projectId });
     return isRecord(body) && Object.keys(body).length > 0 ? body : null;
   } catch (error) {
-    if (error instanceof ApiError && error.status === 404) return null;
+    if (isMissing(error)) return null;
     if (error instanceof TypeError) return undefined; // a network failure
     throw error;
   }
