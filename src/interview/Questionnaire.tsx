@@ -90,8 +90,13 @@ export function Questionnaire({
 
   /** These texts are longer than a message shows at first: a tap opens the rest. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
+  /** Hidden answers are dropped only once nothing stands in the way of finishing. */
+  function saveComplete(): Promise<void> {
+    session.current?.complete();
+    return saving.finishForm();
+  }
   const isCompleting = useRef(false);
-  async function complete(result: ValidationResult, save = saving.finishForm, runSmartVa = true): Promise<void> {
+  async function complete(result: ValidationResult, save = saveComplete, runSmartVa = true): Promise<void> {
     if (isCompleting.current) return;
     isCompleting.current = true;
     try {
@@ -115,7 +120,7 @@ export function Questionnaire({
     }
   }
 
-  /** Hidden answers are dropped only once nothing stands in the way of finishing. */
+  /** Hidden answers may be missed only for want of another one, so just those are dropped that would mislead. */
   function finishIncomplete(): void {
     setAsking(undefined);
     const { current } = session;

@@ -157,6 +157,8 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   async function submit(completion: ValidationResult, isCurrent: () => boolean): Promise<void> {
     setServerProblems(undefined);
     if (!server) {
+      // What is sent are the answers as saved; a submission brings its own.
+      if (completion.valid) form.current?.complete();
       await saving.save();
       return revision.send(completion, isCurrent);
     }

@@ -141,7 +141,8 @@ export function useRevisionEditor({ userId, open, onLeave, onUnreadable }: Revis
     if (!reasonFits(reason, row.original_outcome, outcome)) return askForReason();
     if (!isUploadable(data, completion)) return refuse('finishNeedsOutcome');
     try {
-      form.session.current?.dropIgnoredAnswers();
+      if (valid) form.session.current?.complete();
+      else form.session.current?.dropIgnoredAnswers();
       // The queue takes the stored answers.
       await form.save();
       if (!isCurrent()) return;

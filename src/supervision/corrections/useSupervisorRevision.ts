@@ -143,7 +143,8 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
 
   /** The same snapshot while the answers are the same: the server may have taken one whose reply was lost. */
   async function prepare({ valid, issues, data }: ValidationResult): Promise<RevisionSnapshot> {
-    form.session.current?.dropIgnoredAnswers();
+    if (valid) form.session.current?.complete();
+    else form.session.current?.dropIgnoredAnswers();
     await form.save();
     const draft = store.getCurrent();
     if (!draft) throw new Error('revision_draft_missing');

@@ -70,15 +70,17 @@ test('an interview from the first question to the submission', () => {
   expect(session.data.isAdult).toBe('1');
 });
 
-test('an end that lacks an answer keeps what is hidden for want of it only when asked to', () => {
+test('an end that may yet be refused keeps what is hidden', () => {
   const { session } = begin({ initialData: { consent: 'yes', age: 50, job: 'farmer' }, initialSection: 'opening' });
   session.setAnswer('age', '');
   session.goToSection('person');
   expect(session.complete({ keepHidden: true }).issues).toMatchObject([{ question: 'age', code: 'required' }]);
   session.setAnswer('age', 51);
   expect(session.validate()).toMatchObject({ valid: true, data: { age: 51, job: 'farmer' } });
-  session.setAnswer('age', '');
-  session.complete();
+  session.setAnswer('age', 3);
+  expect(session.complete({ keepHidden: true })).toMatchObject({ valid: true, data: { age: 3 } });
+  expect(session.data.job).toBe('farmer');
+  expect(session.complete().data).not.toHaveProperty('job');
   expect(session.data).not.toHaveProperty('job');
 });
 

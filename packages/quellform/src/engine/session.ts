@@ -460,12 +460,12 @@ export class UniversalWhoVaSession {
 
   /**
    * Ends the interview: answers of questions that are not relevant leave the session with it, valid or not. With `keepHidden`
-   * they stay as long as something is missing or wrong, since it may be what hides them.
+   * they stay, for an end that may yet be refused: the answer that hides them may be missing, or a slip.
    */
   complete({ keepHidden = false } = {}): ValidationResult {
     const ended = this.withEnd();
     const result = validateSubmission(this.instrument, ended, this.locale, this.messages);
-    this.data = result.valid || !keepHidden ? result.data : ended;
+    this.data = keepHidden ? ended : result.data;
     this.issues = [...result.issues];
     this.notify();
     return result;

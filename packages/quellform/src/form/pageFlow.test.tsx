@@ -47,12 +47,20 @@ test('an interview from the first question to its end', async () => {
   expect(store.written.at(-1)?.data).toEqual(onComplete.mock.lastCall?.[0].data);
 });
 
-test('"Complete" takes no answer away while another one is missing', async () => {
+test('"Complete" takes no hidden answer away: another one may be missing, or the host may refuse the end', async () => {
   const initialData = { fever: 'no', days: 3, story: 'Fever' };
   const store = testStore();
-  const { goToSection } = await drawForm(interview, { initialData, draftStore: store });
+  const onComplete = vi.fn();
+  const { goToSection } = await drawForm(interview, { initialData, draftStore: store, onComplete });
   await goToSection('second');
   await press('Complete');
+  expect(store.written.at(-1)?.data).toMatchObject(initialData);
+  await press('problems-close');
+  await goToSection('first');
+  type('name', 'Asha');
+  await goToSection('second');
+  await press('Complete');
+  expect(onComplete.mock.lastCall?.[0].data).not.toHaveProperty('days');
   expect(store.written.at(-1)?.data).toMatchObject(initialData);
 });
 

@@ -126,6 +126,7 @@ export interface WhoVaFormProps {
    * the host itself leads on from there; otherwise the form shows what is to be mended.
    */
   onValidation?: ((issues: ValidationIssue[], atEnd: boolean) => unknown) | undefined;
+  /** The result lacks the answers of hidden questions. The session keeps them until the host ends it with `complete`. */
   onComplete?: ((result: ValidationResult) => void) | undefined;
 }
 
