@@ -43,34 +43,36 @@ test('a certificate, also its sections beside the causes, and the reason for not
   expect(screen.getAllByText(RESTORED)).toHaveLength(2);
 });
 
+const PAPERS = 'vanarrationanddocuments';
+const DELAYS = 'social_autopsy';
+const REMARK = 'Social autopsy remark';
+const SAVE_DELAYS = 'Save social autopsy';
+
 test('grades, delays and the note come back until they are saved, and only to the user who entered them', async () => {
   coding = await takeTestCase('HILLS');
-  const papers = 'vanarrationanddocuments';
-  const delays = 'social_autopsy';
-  const remark = 'Social autopsy remark';
-  show(coding, { section: papers });
+  show(coding, { section: PAPERS });
   fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
   fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
   press('Notes');
-  visitAgain(coding, { section: delays });
-  fireEvent.change(await screen.findByLabelText(remark), { target: { value: 'No road' } });
+  visitAgain(coding, { section: DELAYS });
+  fireEvent.change(await screen.findByLabelText(REMARK), { target: { value: 'No road' } });
 
-  visitAgain(coding, { section: delays, userId: '1002' });
-  await screen.findByLabelText(remark);
+  visitAgain(coding, { section: DELAYS, userId: '1002' });
+  await screen.findByLabelText(REMARK);
   await screen.findByLabelText('Private note');
-  expect([control(remark).value, control('Private note').value]).toEqual(['', '']);
+  expect([control(REMARK).value, control('Private note').value]).toEqual(['', '']);
   expect(screen.queryByText(RESTORED)).toBeNull();
 
-  visitAgain(coding, { section: delays });
-  await screen.findByLabelText(remark);
+  visitAgain(coding, { section: DELAYS });
+  await screen.findByLabelText(REMARK);
   await screen.findByLabelText('Private note');
-  expect([control(remark).value, control('Private note').value]).toEqual(['No road', 'Ask the son']);
+  expect([control(REMARK).value, control('Private note').value]).toEqual(['No road', 'Ask the son']);
   expect(screen.getAllByText(RESTORED)).toHaveLength(2);
   control('Hide Notes');
   press('Save private note');
   await screen.findByText(/^Saved /);
 
-  visitAgain(coding, { section: papers });
+  visitAgain(coding, { section: PAPERS });
   await screen.findByText(/Cannot Grade$/);
   const answer = coding.holdNext('/narrative-qa');
   press('Save narrative quality');
@@ -78,37 +80,90 @@ test('grades, delays and the note come back until they are saved, and only to th
   await waitFor(() => expect(screen.getByRole('checkbox', { name: 'Cannot grade' }).closest('[inert]')).not.toBeNull());
   await act(answer);
   await waitFor(() => expect(coding.work()?.coder.narrative_qa).toBeTruthy());
-  visitAgain(coding, { section: papers });
+  visitAgain(coding, { section: PAPERS });
   await screen.findByText(/Cannot Grade$/);
   await screen.findByLabelText('Private note');
   expect(screen.queryByText(RESTORED)).toBeNull();
 });
 
-const PAPERS = 'vanarrationanddocuments';
+const isLocked = (label: string) => control(label).closest('[inert]') !== null;
+const remark = async () => (await screen.findByLabelText<HTMLTextAreaElement>(REMARK)).value;
 
-test.each([
-  [
-    'another category',
-    async () => {
-      press('Previous');
-      await waitFor(() => expect(screen.queryByLabelText('Save narrative quality')).toBeNull());
-      press('Next');
-    },
-  ],
-  ['another app', lookElsewhere],
-  ['the queue', () => void visitAgain(coding, { section: PAPERS })],
-])('no grade is entered in vain before the reply to a save, also after a look at %s', async (_, leave) => {
+async function lookAtAnotherCategory() {
+  press('Previous');
+  await waitFor(() => expect(screen.queryByLabelText(REMARK)).toBeNull());
+  press('Next');
+  await screen.findByLabelText(REMARK);
+}
+
+/** Shows the delays, with this remark and ready to be saved. */
+async function showDelays(text: string) {
   coding = await takeTestCase('HILLS');
-  show(coding, { section: PAPERS });
-  const grade = () => screen.findByRole('checkbox', { name: 'Cannot grade' });
-  fireEvent.click(await grade());
-  const answer = coding.holdNext('/narrative-qa');
-  press('Save narrative quality');
-  await leave();
-  expect((await grade()).closest('[inert]')).not.toBeNull();
-  await act(answer);
-  await waitFor(async () => expect((await grade()).closest('[inert]')).toBeNull());
-  expect(screen.queryByText(RESTORED)).toBeNull();
+  // Without it there is no way back from the category before.
+  await coding.desk.saveNarrativeQuality(coding.identity.vaSid, { cannot_grade: true });
+  show(coding, { section: DELAYS });
+  for (const box of await screen.findAllByRole('checkbox', { name: /^No delay/ })) fireEvent.click(box);
+  type(REMARK, text);
+}
+
+describe.each([
+  ['another category', lookAtAnotherCategory],
+  ['another app', lookElsewhere],
+  ['the queue', () => void visitAgain(coding, { section: DELAYS })],
+])('after a look at %s', (_, leave) => {
+  test.each(['request', 'reply'] as const)(
+    'nothing is entered in vain before the %s of a save has come through, and then all is as the server has it',
+    async (held) => {
+      await showDelays(' one\n');
+      const answer = coding.holdNext('/social-autopsy', held);
+      press(SAVE_DELAYS);
+      await leave();
+      expect(await remark()).toBe(' one\n');
+      expect(isLocked(REMARK)).toBe(true);
+      await act(answer);
+      await waitFor(() => expect(isLocked(REMARK)).toBe(false));
+      expect(await remark()).toBe('one');
+      expect(screen.queryByText(RESTORED)).toBeNull();
+    },
+  );
+
+  test.each(['one and the road was closed', ''])(
+    'a remark that became "%s" after a save whose reply was lost is still there',
+    async (text) => {
+      await showDelays('one');
+      coding.loseNextReply('/social-autopsy');
+      press(SAVE_DELAYS);
+      await screen.findByText(/^Could not reach the server/);
+      await waitFor(() => expect(isLocked(REMARK)).toBe(false));
+      type(REMARK, text);
+      await leave();
+      expect(await remark()).toBe(text);
+      coding.failNext('/social-autopsy', new NetworkError());
+      press(SAVE_DELAYS);
+      await screen.findByText(/^Could not reach the server/);
+      await leave();
+      lookElsewhere();
+      await screen.findByText(RESTORED);
+      expect(await remark()).toBe(text);
+    },
+  );
+
+  test('so is one that was changed after a save whose reload failed', async () => {
+    await showDelays('one');
+    coding.failNext('/workspace', new NetworkError());
+    press(SAVE_DELAYS);
+    await screen.findByLabelText('Try again');
+    await waitFor(() => expect(isLocked(REMARK)).toBe(false));
+    type(REMARK, 'one and the road was closed');
+    press('Try again');
+    await waitFor(() => expect(screen.queryByLabelText('Try again')).toBeNull());
+    expect(await remark()).toBe('one and the road was closed');
+    await leave();
+    expect(await remark()).toBe('one and the road was closed');
+    press(SAVE_DELAYS);
+    await waitFor(() => expect(coding.work()?.coder.social_autopsy?.remark).toBe('one and the road was closed'));
+    await waitFor(() => expect(screen.queryByText(RESTORED)).toBeNull());
+  });
 });
 
 test('a new allocation starts afresh', async () => {

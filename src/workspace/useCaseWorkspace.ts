@@ -181,6 +181,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     if (memory && reply) memory.requests[panel] = reply;
     try {
       await watched(isVisiting, async () => reply);
+      const sent = memory?.sentAnswers[panel];
+      if (sent) sent.taken = true;
       if (isVisiting()) await record.reload();
     } catch (error) {
       if (isVisiting()) setSaveMessage(errorText(error));

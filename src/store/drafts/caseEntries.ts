@@ -5,6 +5,8 @@ export interface CaseMemory {
   /** What isn't saved, by the name of the panel that it was entered in. */
   entries: Map<string, unknown>;
   requests: CaseRequests;
+  /** What a quality panel sent last, until the record shows it. */
+  sentAnswers: Partial<Record<QualityPanel, SentAnswers>>;
 }
 
 interface CaseRequests {
@@ -26,6 +28,12 @@ interface CaseRequests {
 
 export type QualityPanel = 'narrative' | 'socialAutopsy';
 
+export interface SentAnswers {
+  content: string;
+  /** The server has confirmed it. */
+  taken: boolean;
+}
+
 /** A save, or the report that the case can't be coded. */
 export interface SentStep {
   step: string;
@@ -36,7 +44,7 @@ export interface SentStep {
 
 export type Ending = 'saved' | 'reported';
 
-export const emptyMemory = (): CaseMemory => ({ entries: new Map(), requests: {} });
+export const emptyMemory = (): CaseMemory => ({ entries: new Map(), requests: {}, sentAnswers: {} });
 
 export interface EntriesOwner {
   userId: string;

@@ -1,5 +1,5 @@
 /** The two panels in which a coder judges the interview: the quality of its narrative, and the delays in seeking care. */
-import { type ReactNode, useLayoutEffect } from 'react';
+import type { ReactNode } from 'react';
 import { Text, View } from 'react-native';
 import type { NarrativeQa, SocialAutopsy } from '../../coding/contracts/quality';
 import { CardInput } from '../../kit/phone/CardInput';
@@ -7,10 +7,7 @@ import { Button, FieldHint } from '../../kit/phone/phoneControls';
 import { Card } from '../../kit/phone/phoneLists';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
-import { useAction } from '../../kit/useAction';
-import { useStableCallback } from '../../lib/useStableCallback';
-import type { QualityPanel } from '../../store/drafts/caseEntries';
-import { DRAFT_RESTORED, useCaseMemory, useKeptState } from '../keptEntries';
+import { DRAFT_RESTORED } from '../keptEntries';
 import { Lockable } from '../Lockable';
 import { MultipleChoice, SingleChoice } from './choiceControls';
 import { PanelHeading } from './PanelHeading';
@@ -22,15 +19,10 @@ import {
   selectedOptions,
   withExclusiveNone,
 } from './qualityRules';
+import { type Save, useQualityAnswers } from './useQualityAnswers';
 
 const MAX_REMARK_LENGTH = 4000;
 const CANNOT_GRADE = { value: 'cannot_grade', label: 'Cannot grade' };
-
-/**
- * Resolves when the save and the reload after it have ended; the host reports failures. Without a body it waits for the
- * save that is under way.
- */
-type Save = (body?: object) => Promise<void>;
 
 interface QualityPanelsProps {
   narrative?: NarrativeQa | null | undefined;
@@ -51,30 +43,6 @@ export const QualityPanels = ({
   </>
 );
 
-/**
- * State that starts anew when the record's content changes, as with every save: meanwhile the panel is locked. A reload in
- * the background brings an equal record.
- */
-function useAnswersTo<Answers>(name: string, record: object, saved: Answers) {
-  const { value, restored, change } = useKeptState(name, saved, JSON.stringify(record));
-  return {
-    answers: value,
-    restored,
-    change: (changes: Partial<Answers>) => change((before) => ({ ...before, ...changes })),
-  };
-}
-
-/** A panel that is back on screen before the reply to its save stays locked until then. */
-function useSaving(panel: QualityPanel, onSave: Save) {
-  const saving = useAction();
-  const memory = useCaseMemory();
-  const takeUp = useStableCallback(() => {
-    if (memory.requests[panel]) void saving.run(() => onSave());
-  });
-  useLayoutEffect(takeUp, [takeUp]);
-  return saving;
-}
-
 const Question = ({ title, children }: { title: string; children: ReactNode }) => (
   <View style={{ gap: spacing.xs }}>
     <PanelHeading level={3}>{title}</PanelHeading>
@@ -84,15 +52,20 @@ const Question = ({ title, children }: { title: string; children: ReactNode }) =
 
 function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
   const styles = useUiStyles();
-  const saving = useSaving('narrative', onSave);
   const { values = {}, cannot_grade = false } = data.saved ?? {};
-  const { answers, restored, change } = useAnswersTo<NarrativeAnswers>('narrative', data, { values, cannot_grade });
+  const { answers, restored, change, saving, save } = useQualityAnswers<NarrativeAnswers>({
+    panel: 'narrative',
+    data,
+    saved: { values, cannot_grade },
+    bodyOf: narrativeBody,
+    onSave,
+  });
   const { score, grade } = gradeNarrative(data.fields, answers);
   return (
     <Card>
       <PanelHeading>Narrative quality</PanelHeading>
       {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
-      <Lockable locked={saving.busy} spacing={spacing.sm}>
+      <Lockable locked={saving} spacing={spacing.sm}>
         {data.fields.map(({ key, label, options }) => (
           <Question key={key} title={label}>
             <SingleChoice
@@ -119,30 +92,26 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
           onChange={(values) => change({ cannot_grade: values.includes(CANNOT_GRADE.value) })}
         />
       </Lockable>
-      <Button
-        label="Save narrative quality"
-        disabled={score === undefined}
-        loading={saving.busy}
-        onPress={() => void saving.run(() => onSave(narrativeBody(answers)))}
-      />
+      <Button label="Save narrative quality" disabled={score === undefined} loading={saving} onPress={save} />
     </Card>
   );
 }
 
 function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Save }) {
-  const saving = useSaving('socialAutopsy', onSave);
-  const { answers, restored, change } = useAnswersTo('social autopsy', data, {
-    chosen: selectedMap(data.saved),
-    remark: data.saved?.remark ?? '',
+  const { answers, restored, change, saving, save } = useQualityAnswers({
+    panel: 'socialAutopsy',
+    data,
+    saved: { chosen: selectedMap(data.saved), remark: data.saved?.remark ?? '' },
+    bodyOf: ({ chosen, remark }) => ({ selected_options: selectedOptions(data.questions, chosen), remark }),
+    onSave,
   });
   const { chosen, remark } = answers;
   const codesOf = (level: string) => chosen.get(level) ?? [];
-  const save = () => onSave({ selected_options: selectedOptions(data.questions, chosen), remark });
   return (
     <Card>
       <PanelHeading>Social autopsy</PanelHeading>
       {restored && <FieldHint>{DRAFT_RESTORED}</FieldHint>}
-      <Lockable locked={saving.busy} spacing={spacing.sm}>
+      <Lockable locked={saving} spacing={spacing.sm}>
         {data.questions.map(({ delay_level: level, title, options }) => (
           <Question key={level} title={title}>
             <MultipleChoice
@@ -171,8 +140,8 @@ function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Sav
       <Button
         label="Save social autopsy"
         disabled={data.questions.some(({ delay_level }) => codesOf(delay_level).length === 0)}
-        loading={saving.busy}
-        onPress={() => void saving.run(save)}
+        loading={saving}
+        onPress={save}
       />
     </Card>
   );

@@ -1,0 +1,93 @@
+import { useLayoutEffect, useState } from 'react';
+import { useAction } from '../../kit/useAction';
+import { isText } from '../../lib/guards';
+import { useStableCallback } from '../../lib/useStableCallback';
+import type { QualityPanel } from '../../store/drafts/caseEntries';
+import { contentOf, useCaseMemory } from '../keptEntries';
+
+/**
+ * Resolves when the save and the reload after it have ended; the host reports failures. Without a body it waits for the
+ * save that is under way.
+ */
+export type Save = (body?: object) => Promise<void>;
+
+interface QualityAnswersInput<Answers> {
+  panel: QualityPanel;
+  /** The panel's part of the record, with what is saved. */
+  data: object;
+  saved: Answers;
+  bodyOf: (answers: Answers) => object;
+  onSave: Save;
+}
+
+interface Entered<Answers> {
+  answers: Answers;
+  /** The panel's part of the record beside which they were entered. */
+  record: string;
+  /** Names the panel's time on screen in which they were entered. */
+  visit: object;
+}
+
+/**
+ * The answers of a quality panel: the saved ones until others are entered. A different record replaces those too, as after
+ * every save or when the panel was saved on another device. It may also come from an earlier save whose reply was lost:
+ * then what was entered since stays.
+ */
+export function useQualityAnswers<Answers extends object>(input: QualityAnswersInput<Answers>) {
+  const { panel, data, saved, bodyOf, onSave } = input;
+  const saving = useAction();
+  const memory = useCaseMemory();
+  const { entries, sentAnswers } = memory;
+  const [visit] = useState({});
+  const [, showChange] = useState({});
+
+  /** As the server may store them: without spaces at the ends, and without grades where there can be none. */
+  const storedForm = (answers: Answers) =>
+    JSON.stringify(bodyOf(answers), (_, part) => (isText(part) ? part.trim() : part));
+
+  const record = JSON.stringify(data);
+  const entered = entries.get(panel) as Entered<Answers> | undefined;
+  const sent = sentAnswers[panel];
+  const isTaken = entered !== undefined && sent?.taken === true && sent.content === storedForm(entered.answers);
+  // Before the reply to a save nobody knows whether the record is older or newer.
+  const isReplaced = entered !== undefined && entered.record !== record && !memory.requests[panel];
+
+  function isSettled({ answers }: Entered<Answers>): boolean {
+    if (isReplaced) return !sent || isTaken || storedForm(answers) === storedForm(saved);
+    // After a lost reply the server may have other answers than the record that is here.
+    return contentOf(answers) === contentOf(saved) && (!sent || isTaken);
+  }
+  const unsaved = entered && !isSettled(entered) ? entered : undefined;
+  const answers = unsaved?.answers ?? saved;
+
+  // Before anything else can be entered.
+  useLayoutEffect(() => {
+    if (!unsaved) entries.delete(panel);
+    else if (isReplaced) entries.set(panel, { ...unsaved, record });
+    const isExplained = isReplaced && (sent?.taken || sent?.content === storedForm(saved));
+    if (!unsaved || isExplained) delete sentAnswers[panel];
+  });
+
+  // A panel that is back on screen before the reply to its save stays locked until then.
+  const takeUp = useStableCallback(() => {
+    if (memory.requests[panel]) void saving.run(() => onSave());
+  });
+  useLayoutEffect(takeUp, [takeUp]);
+
+  return {
+    answers,
+    /** They were entered before the panel left the screen, and are not saved. */
+    restored: unsaved !== undefined && unsaved.visit !== visit && !isTaken,
+    change(changes: Partial<Answers>) {
+      const before = entries.get(panel) as Entered<Answers> | undefined;
+      entries.set(panel, { record, visit, ...before, answers: { ...(before?.answers ?? saved), ...changes } });
+      showChange({});
+    },
+    saving: saving.busy,
+    save: () =>
+      void saving.run(() => {
+        if (unsaved) sentAnswers[panel] = { content: storedForm(answers), taken: false };
+        return onSave(bodyOf(answers));
+      }),
+  };
+}
