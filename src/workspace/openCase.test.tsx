@@ -166,6 +166,25 @@ describe.each([
   });
 });
 
+test('the end of one save does not unlock a panel that has sent the next', async () => {
+  await showDelays('one');
+  const first = coding.holdNext('/social-autopsy');
+  press(SAVE_DELAYS);
+  await lookAtAnotherCategory();
+  const reload = coding.holdNext('/workspace');
+  await act(first);
+  await waitFor(() => expect(isLocked(REMARK)).toBe(false));
+  type(REMARK, 'two');
+  const second = coding.holdNext('/social-autopsy');
+  press(SAVE_DELAYS);
+  await act(reload);
+  await lookAtAnotherCategory();
+  expect(isLocked(REMARK)).toBe(true);
+  await act(second);
+  await waitFor(() => expect(isLocked(REMARK)).toBe(false));
+  expect(await remark()).toBe('two');
+});
+
 test('a new allocation starts afresh', async () => {
   coding = await takeTestCase('PLAINS');
   const { desk, identity } = coding;

@@ -187,7 +187,8 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     } catch (error) {
       if (isVisiting()) setSaveMessage(errorText(error));
     }
-    if (isVisiting()) delete memory?.requests[panel];
+    // A panel that was opened again during the reload may have sent another by now.
+    if (isVisiting() && memory?.requests[panel] === reply) delete memory?.requests[panel];
   }
 
   function retry() {
