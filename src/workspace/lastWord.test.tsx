@@ -110,7 +110,9 @@ test('a grade that is refused because the case has ended meanwhile does not pass
 
 test.each([
   ['the browser sends it again', 'Cause of death saved.'],
+  ['the browser sends it again, with a note', 'Cause of death saved.'],
   ['the coder saves again', 'Cause of death saved.'],
+  ['the coder, with a note, saves again', 'Cause of death saved.'],
   ['the coder looks elsewhere', PERHAPS_SAVED],
   ['the coder opens the case again', PERHAPS_SAVED],
   ['the coder changes the remarks and saves again', PERHAPS_SAVED],
@@ -120,13 +122,15 @@ test.each([
   let onExit = show(coding);
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
+  type('Associated conditions (optional)', ' Anaemia || Asthma');
   type('Remarks', 'No fever\n');
+  if (next.includes('with a note')) type('Private note', 'Ask the son');
   coding.loseNextReply('/finalize/', next.startsWith('the browser'));
   press('Save final assessment');
   if (next.startsWith('the coder')) {
     await screen.findByText(/^Could not reach the server/);
     if (next.includes('remarks')) type('Remarks', 'Seen at home');
-    if (next.includes('note')) type('Private note', 'Ask the son');
+    if (next.includes('writes a note')) type('Private note', 'Ask the son');
     if (next.endsWith('saves again')) await saveAgain();
     else if (next.endsWith('opens the case again')) onExit = visitAgain(coding);
     else lookElsewhere();
@@ -173,15 +177,55 @@ test('a recode that was lost is not taken for saved because of the cause that th
   await screen.findByText('Your case allocation is no longer active.');
 });
 
-test('nor is the same cause with another remark, saved in another tab', async () => {
+test.each([
+  ['immediate cause', { immediate_cod: 'B54' }],
+  ['condition', { other_conditions: 'Anaemia | Asthma' }],
+  ['remark', { remark: 'Seen in hospital' }],
+  ['note', {}],
+])('nor is the same cause with another %s, saved in another tab', async (differing, changes) => {
   coding = await takeTestCase('COAST');
   show(coding);
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
+  type('Associated conditions (optional)', 'Anaemia');
   type('Remarks', 'Seen at home');
-  await coding.desk.saveFinal(coding.identity.vaSid, assessment);
+  if (differing === 'note') type('Private note', 'Ask the son');
+  const same = { immediate_cod: 'J18.9', conclusive_cod: 'B54', other_conditions: 'Anaemia', remark: 'Seen at home' };
+  await coding.desk.saveFinal(coding.identity.vaSid, { ...same, ...changes });
   press('Save final assessment');
   await screen.findByText('Your case allocation is no longer active.');
+});
+
+/** Reports the case for another reason than those in the list. */
+async function report(projectId: string, other: string) {
+  const isSimple = projectId === 'COAST';
+  if (isSimple) fireEvent.click(await screen.findByLabelText('Not Codeable'));
+  fireEvent.click(await screen.findByRole('radio', { name: /^(Others|Not-codeable reason: Other)$/ }));
+  type(isSimple ? 'Please brief the other issue' : 'Other not-codeable reason', other);
+  press(isSimple ? 'Report Issue' : 'Submit not-codeable report');
+}
+
+describe.each(['COAST', 'RIVER'])('a report that a case in %s cannot be coded', (projectId) => {
+  test.each([
+    ['Wrong person', 'Your case allocation is no longer active.'],
+    ['Twins mixed', 'Reported as not codeable.'],
+  ])('is told apart from one in another tab: %s', async (other, told) => {
+    coding = await takeTestCase(projectId);
+    show(coding);
+    await screen.findByLabelText('Private note');
+    await coding.desk.saveNotCodeable(coding.identity.vaSid, { reason: 'others', other: 'Twins mixed' });
+    await report(projectId, other);
+    await screen.findByText(told);
+  });
+
+  test('is told as what it is when the browser has sent it again', async () => {
+    coding = await takeTestCase(projectId);
+    show(coding);
+    fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
+    coding.loseNextReply('/not-codeable/', true);
+    await report(projectId, ' Twins mixed ');
+    await screen.findByText('Reported as not codeable.');
+  });
 });
 
 test.each([

@@ -10,16 +10,15 @@ import type { CaseMemory, Ending } from '../store/drafts/caseEntries';
 import { isAccountGate } from '../sync/upload/uploadErrors';
 import { isAllocationLost } from './allocationLost';
 import { contentOf, NOTE, NOTES_AREA } from './keptEntries';
+import { conditionList, joinedConditions } from './simple-cod/simpleCodForm';
 import type { Outcome } from './useOutcomeToast';
 
 type Assessments = WorkspaceRecord['assessments'];
 
 interface LastWord extends WorkspaceIdentity {
   outcome: Ending;
-  /** The code of the cause, or the reason why there is none. */
-  word: string;
-  /** Of a cause. */
-  remark?: string | undefined;
+  /** As it is sent. */
+  body: object;
   /** As they were before it. */
   assessments: Assessments;
   api: Pick<CaseApi, 'saveNote' | 'getWorkspace'>;
@@ -28,8 +27,12 @@ interface LastWord extends WorkspaceIdentity {
 const assessmentOf = ({ outcome, mode }: LastWord, { final, reviewer_final, not_codeable }: Assessments) =>
   outcome === 'reported' ? not_codeable : mode === 'reviewing' ? reviewer_final : final;
 
-/** As the server may have trimmed it. */
-const withoutSpaces = (text: string | null | undefined) => text?.replace(/\s/g, '') ?? '';
+/** The same for what is sent and what the server makes of it: trimmed, and with a title behind the code of a cause. */
+function comparable(name: string, value: unknown): string | undefined {
+  const text = Array.isArray(value) ? joinedConditions(value) : isText(value) ? value : '';
+  if (name === 'other_conditions') return joinedConditions(conditionList(text).sort());
+  return name.endsWith('_cod') ? text.trim().split(/\s/)[0] : text.replace(/\s/g, '');
+}
 
 /** A request whose connection broke may be sent again, by the user or by the browser itself, after it was taken. */
 async function isTaken(last: LastWord): Promise<boolean> {
@@ -37,24 +40,29 @@ async function isTaken(last: LastWord): Promise<boolean> {
   // A case that is being recoded had one before, perhaps with the same cause.
   const earlier = assessmentOf(last, last.assessments);
   if (!found || (earlier && earlier.id === found.id)) return false;
-  // The same cause may have been saved in another tab, with another remark.
-  const { remark = last.remark } = found;
-  if (last.remark !== undefined && withoutSpaces(remark) !== withoutSpaces(last.remark)) return false;
-  // A title may follow the code.
-  return (last.outcome === 'reported' ? found.reason : found.conclusive_cod)?.split(' ')[0] === last.word;
+  // Another tab may have ended the case, and only partly with the same. What the server leaves out says nothing.
+  const known = new Map<string, unknown>(Object.entries(found));
+  return Object.entries(last.body).every(
+    ([name, value]) => known.get(name) === undefined || comparable(name, known.get(name)) === comparable(name, value),
+  );
 }
 
-/** For just before the last save of a case, which ends all entries. Afterwards only another holder could save a note. */
+/**
+ * For just before the last save of a case, which ends all entries. Afterwards only another holder could save a note.
+ * False when the server refused it with the case.
+ */
 export async function saveTypedNote(
   { entries }: CaseMemory,
   { api, vaSid, mode }: WorkspaceIdentity & { api: Pick<CaseApi, 'saveNote'> },
-): Promise<void> {
+): Promise<boolean> {
   const note = entries.get(NOTE);
-  if (!isText(note) || note.trim() === '') return;
-  await api.saveNote(vaSid, mode, note).catch((error) => {
+  if (!isText(note) || note.trim() === '') return true;
+  try {
+    await api.saveNote(vaSid, mode, note);
+  } catch (error) {
     const status = error instanceof ApiError ? error.status : 0;
     // The cause itself will tell that the session or the case is gone.
-    if (status === 401 || isAllocationLost(error)) return;
+    if (status === 401 || isAllocationLost(error)) return false;
     // It is not about the note.
     if (isAccountGate(error)) throw error;
     // Perhaps the server can't take just this note, and nobody would look there.
@@ -63,7 +71,8 @@ export async function saveTypedNote(
       throw new ApiError(500, ErrorCode.FINAL_BLOCKED, undefined, undefined, { messages });
     }
     if (isOutOfReach(error)) throw error;
-  });
+  }
+  return true;
 }
 
 /** A save whose connection broke may have been taken all the same: then the case stands at its next step. */
@@ -91,13 +100,16 @@ export async function sendLastWord(memory: CaseMemory, last: LastWord, send: () 
   const sent = content();
   // Whatever was taken then, it had nothing that was entered since.
   const isRepeated = !unanswered || (unanswered.content === sent && (!note || unanswered.note === note));
-  await saveTypedNote(memory, last);
+  const isNoteTaken = await saveTypedNote(memory, last);
+  // One that is refused now can only have gone with an earlier attempt.
+  const hasNote = isNoteTaken || unanswered !== undefined;
   try {
     await send();
   } catch (error) {
     const isUnknown = isOutOfReach(error) && !(error instanceof OfflineError);
-    if (isUnknown) memory.requests.unanswered = unanswered ?? { content: sent, note };
-    if (!isAllocationLost(error) || !isRepeated || !(await isTaken(last).catch(() => false))) throw error;
+    if (isUnknown) memory.requests.unanswered = unanswered ?? { content: sent, note: isNoteTaken ? note : undefined };
+    const mayBeTaken = isAllocationLost(error) && isRepeated && hasNote;
+    if (!mayBeTaken || !(await isTaken(last).catch(() => false))) throw error;
   }
   memory.requests = content() === sent ? { outcome: last.outcome } : {};
   entries.clear();

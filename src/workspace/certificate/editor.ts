@@ -341,8 +341,6 @@ export function createEditor(
     }
   }
 
-  const lastWord = () => ({ api, ...identity, assessments: props.workspace.assessments });
-
   async function save(ageConfirmed = false) {
     const { busy, processing, revision, selectedCause: cause, remark } = store.get();
     if (busy) return;
@@ -362,12 +360,7 @@ export function createEditor(
       return send(sendStep1(body));
     }
     const body = { conclusive_cod: cause.code, ...finalFields, ...evidence };
-    return send(
-      sendLastWord(memory, { outcome: 'saved', word: cause.code, remark, ...lastWord() }, () =>
-        api.saveFinal(vaSid, body, mode),
-      ),
-      'saved',
-    );
+    return sendLast('saved', body, () => api.saveFinal(vaSid, body, mode));
   }
 
   async function sendStep1(body: object) {
@@ -381,6 +374,11 @@ export function createEditor(
     // Offline the case can be opened again at once.
     if (!props.offline) memory.requests.sent = sent;
     return awaitReply(sent);
+  }
+
+  function sendLast(outcome: Ending, body: object, request: () => Promise<unknown>) {
+    const last = { outcome, body, api, ...identity, assessments: props.workspace.assessments };
+    return send(sendLastWord(memory, last, request), outcome);
   }
 
   async function awaitReply({ reply, outcome }: SentStep) {
@@ -414,11 +412,7 @@ export function createEditor(
   async function reportNotCodeable(reason: string, other: string) {
     if (store.get().busy) return;
     const body = { reason, other: reason === 'others' ? other.trim() : '' };
-    const word = { outcome: 'reported', word: reason, ...lastWord() } as const;
-    await send(
-      sendLastWord(memory, word, () => api.saveNotCodeable(vaSid, body)),
-      'reported',
-    );
+    await sendLast('reported', body, () => api.saveNotCodeable(vaSid, body));
   }
 
   /** Closing the picker is no change of the work, so it goes past the drafts. */

@@ -82,10 +82,9 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
     awaitReply(() => ({ step: workspace.step, reply: request(), outcome }));
 
   /** The case ends with this request, also for a coder who has left it meanwhile. */
-  const sendLast = (request: () => Promise<unknown>, outcome: Ending, word: string, remark?: string) =>
+  const sendLast = (outcome: Ending, body: object, request: () => Promise<unknown>) =>
     send(
-      () =>
-        sendLastWord(memory, { outcome, word, remark, api, vaSid, mode, assessments: workspace.assessments }, request),
+      () => sendLastWord(memory, { outcome, body, api, vaSid, mode, assessments: workspace.assessments }, request),
       outcome,
     );
 
@@ -103,15 +102,12 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
       const body = saveBody(form, kind);
-      if (kind !== 'step1')
-        return sendLast(() => api.saveFinal(vaSid, body, mode), 'saved', form.conclusive, form.remark);
+      if (kind !== 'step1') return sendLast('saved', body, () => api.saveFinal(vaSid, body, mode));
       return send(() => saveStep1({ api, vaSid, mode }, body));
     },
-    report: (reason: string, other: string) =>
-      sendLast(
-        () => api.saveNotCodeable(vaSid, { reason, other: reason === 'others' ? other : '' }),
-        'reported',
-        reason,
-      ),
+    report(reason: string, other: string) {
+      const body = { reason, other: reason === 'others' ? other : '' };
+      return sendLast('reported', body, () => api.saveNotCodeable(vaSid, body));
+    },
   };
 }
