@@ -6,6 +6,7 @@ import type { DorisCertificate } from '../../coding/icd11/certificate';
 import { ToastProvider } from '../../kit/toasts';
 import { ApiError, NetworkError } from '../../model/errors';
 import { setLifecycle } from '../../platform/lifecycle.node';
+import { ErrorCode } from '../../server/errorCodes';
 import { emptyMemory } from '../../store/drafts/caseEntries';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
 import { MemoryContext, NOTE } from '../keptEntries';
@@ -205,8 +206,15 @@ test('only a refusal of the whole expression settles for its stem, never a bad c
   await open(['1A00&XN8P1']);
   press('Process current certificate');
   const suggestion = await screen.findByLabelText(/^Use DORIS result: 1A00&XN8P1/);
-  for (const failure of [new NetworkError(), new ApiError(503)]) {
-    coding.failNext('/selection-check/', failure);
+  const failures: [part: string, error: Error][] = [
+    ['/selection-check/', new NetworkError()],
+    ['/selection-check/', new ApiError(503)],
+    // A proxy's page while the server restarts.
+    ['/codeinfo/', new ApiError(404, ErrorCode.REDIRECTED_RESPONSE)],
+    ['/codeinfo/', new ApiError(403, ErrorCode.TERMS_REQUIRED)],
+  ];
+  for (const [part, failure] of failures) {
+    coding.failNext(part, failure);
     fireEvent.click(suggestion);
     await waitFor(() => expect(isDisabled(suggestion.getAttribute('aria-label') ?? '')).toBe(false));
     expect(screen.queryByTestId('selected-cause-layout')).toBeNull();

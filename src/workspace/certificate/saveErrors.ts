@@ -6,6 +6,7 @@ import { t } from '../../language/i18n';
 import { isFilledText, isText, listOrEmpty } from '../../lib/guards';
 import { ApiError } from '../../model/errors';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOutOfReach } from '../../server/network';
 import { WHO_UNAVAILABLE } from '../icd-picker/pickerErrors';
 import type { AgeQuestion } from './editorState';
 
@@ -59,8 +60,9 @@ export function freshProcessingOf(error: unknown): DorisProcessReply | undefined
 export const needsReload = (error: unknown): boolean =>
   error instanceof ApiError && (error.status === 422 || error.code === ErrorCode.FINAL_BLOCKED);
 
-const NO_VERDICT = [401, 408, 429];
+/** The user has to sign in or accept something first, or the server was too slow or too busy. */
+const NO_VERDICT = [401, 403, 408, 429];
 
 /** The service looked at the code and said no, as opposed to not having answered. */
 export const isRefusal = (error: unknown): boolean =>
-  error instanceof ApiError && error.status >= 400 && error.status < 500 && !NO_VERDICT.includes(error.status);
+  error instanceof ApiError && error.status >= 400 && !NO_VERDICT.includes(error.status) && !isOutOfReach(error);
