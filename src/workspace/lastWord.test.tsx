@@ -154,13 +154,16 @@ test.each([ErrorCode.MAINTENANCE, ErrorCode.REDIRECTED_RESPONSE])(
   },
 );
 
-test('a note that meets the maintenance of the server is not named as what keeps the case open', async () => {
+test.each([
+  ['maintenance', new ApiError(403, ErrorCode.MAINTENANCE)],
+  ['restart', new ApiError(404, ErrorCode.REDIRECTED_RESPONSE)],
+])('a note that meets the %s of the server is not named as what keeps the case open', async (_, failure) => {
   coding = await takeTestCase('COAST');
   show(coding);
   fireEvent.change(await screen.findByLabelText('Private note'), { target: { value: 'Ask the son' } });
   await pick('Immediate cause', 'pneumonia', /^J18\.9/);
   await pick('Underlying cause', 'malaria', /^B54/);
-  coding.failNext('/note', new ApiError(403, ErrorCode.MAINTENANCE));
+  coding.failNext('/note', failure);
   press('Save final assessment');
   await screen.findByText(/^The server is unavailable/);
   expect(coding.bodies('/finalize/')).toEqual([]);

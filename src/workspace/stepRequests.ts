@@ -63,8 +63,8 @@ export async function saveTypedNote(
     const status = error instanceof ApiError ? error.status : 0;
     // The cause itself will tell that the session or the case is gone.
     if (status === 401 || isAllocationLost(error)) return false;
-    // It is not about the note.
-    if (isAccountGate(error)) throw error;
+    // It is not about the note. A proxy answers so while the server restarts.
+    if (isAccountGate(error) || (status === 404 && isOutOfReach(error))) throw error;
     // Perhaps the server can't take just this note, and nobody would look there.
     if (status >= 400 && status <= 500) {
       const messages = [t('noteKeepsCaseOpen')];
