@@ -124,6 +124,10 @@ describe.each([
       await waitFor(() => expect(isLocked(REMARK)).toBe(false));
       expect(await remark()).toBe('one');
       expect(screen.queryByText(RESTORED)).toBeNull();
+      type(REMARK, 'one ');
+      expect(await remark()).toBe('one ');
+      press(SAVE_DELAYS);
+      await waitFor(async () => expect(await remark()).toBe('one'));
     },
   );
 

@@ -53,9 +53,10 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
   const isReplaced = entered !== undefined && entered.record !== record && !memory.requests[panel];
 
   function isSettled({ answers }: Entered<Answers>): boolean {
-    if (isReplaced) return !sent || isTaken || storedForm(answers) === storedForm(saved);
+    const isShown = storedForm(answers) === storedForm(saved);
+    if (isReplaced) return !sent || isTaken || isShown;
     // After a lost reply the server may have other answers than the record that is here.
-    return contentOf(answers) === contentOf(saved) && (!sent || isTaken);
+    return sent ? isTaken && isShown : contentOf(answers) === contentOf(saved);
   }
   const unsaved = entered && !isSettled(entered) ? entered : undefined;
   const answers = unsaved?.answers ?? saved;
