@@ -189,6 +189,21 @@ test('the end of one save does not unlock a panel that has sent the next', async
   expect(await remark()).toBe('two');
 });
 
+test('a remark whose save failed makes way for a later one from another device', async () => {
+  await showDelays('one');
+  coding.failNext('/social-autopsy', new NetworkError());
+  press(SAVE_DELAYS);
+  await screen.findByText(/^Could not reach the server/);
+  const { social_autopsy } = await coding.desk.getWorkspace(coding.identity.vaSid, 'coding');
+  const selected_options = (social_autopsy?.questions ?? []).map(({ delay_level }) => ({
+    delay_level,
+    option_code: 'none',
+  }));
+  await coding.desk.saveSocialAutopsy(coding.identity.vaSid, { selected_options, remark: 'Written at the office' });
+  lookElsewhere();
+  await waitFor(async () => expect(await remark()).toBe('Written at the office'));
+});
+
 test('a new allocation starts afresh', async () => {
   coding = await takeTestCase('PLAINS');
   const { desk, identity } = coding;

@@ -5,7 +5,7 @@ export interface CaseMemory {
   /** What isn't saved, by the name of the panel that it was entered in. */
   entries: Map<string, unknown>;
   requests: CaseRequests;
-  /** What a quality panel sent last, until the record shows it. */
+  /** What a quality panel has sent, until the record shows it. */
   sentAnswers: Partial<Record<QualityPanel, SentAnswers>>;
 }
 
@@ -29,8 +29,9 @@ interface CaseRequests {
 export type QualityPanel = 'narrative' | 'socialAutopsy';
 
 export interface SentAnswers {
-  content: string;
-  /** The server has confirmed it. */
+  /** The last one, and those before it whose reply was lost. */
+  contents: string[];
+  /** The server has confirmed the last one. */
   taken: boolean;
 }
 

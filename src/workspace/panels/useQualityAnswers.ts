@@ -48,13 +48,14 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
   const record = JSON.stringify(data);
   const entered = entries.get(panel) as Entered<Answers> | undefined;
   const sent = sentAnswers[panel];
-  const isTaken = entered !== undefined && sent?.taken === true && sent.content === storedForm(entered.answers);
+  const isTaken = entered !== undefined && sent?.taken === true && sent.contents.at(-1) === storedForm(entered.answers);
   // Before the reply to a save nobody knows whether the record is older or newer.
   const isReplaced = entered !== undefined && entered.record !== record && !memory.requests[panel];
+  const isSentFromHere = sent !== undefined && (sent.taken || sent.contents.includes(storedForm(saved)));
 
   function isSettled({ answers }: Entered<Answers>): boolean {
     const isShown = storedForm(answers) === storedForm(saved);
-    if (isReplaced) return !sent || isTaken || isShown;
+    if (isReplaced) return !isSentFromHere || isTaken || isShown;
     // After a lost reply the server may have other answers than the record that is here.
     return sent ? isTaken && isShown : contentOf(answers) === contentOf(saved);
   }
@@ -65,8 +66,7 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
   useLayoutEffect(() => {
     if (!unsaved) entries.delete(panel);
     else if (isReplaced) entries.set(panel, { ...unsaved, record });
-    const isExplained = isReplaced && (sent?.taken || sent?.content === storedForm(saved));
-    if (!unsaved || isExplained) delete sentAnswers[panel];
+    if (!unsaved || (isReplaced && isSentFromHere)) delete sentAnswers[panel];
   });
 
   // A panel that is back on screen before the reply to its save stays locked until then.
@@ -87,7 +87,9 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
     saving: saving.busy,
     save: () =>
       void saving.run(() => {
-        if (unsaved) sentAnswers[panel] = { content: storedForm(answers), taken: false };
+        if (unsaved) {
+          sentAnswers[panel] = { contents: [...(sent?.contents ?? []), storedForm(answers)], taken: false };
+        }
         return onSave(bodyOf(answers));
       }),
   };
