@@ -15,3 +15,12 @@ export async function noteVersions(db: StoreHandle, draftId: string, hashes: rea
   const others = known.filter((hash) => !hashes.includes(hash));
   await setMeta(db, META.knownVersions + draftId, [...others, ...hashes].slice(-KEPT));
 }
+
+/**
+ * The server has this version now, or one from elsewhere that the phone took over: what was sent before can only come back
+ * when somebody puts it back.
+ */
+export async function forgetEarlierVersions(db: StoreHandle, draftId: string, hash?: string): Promise<void> {
+  const known = (await knownVersions(db, draftId)) ?? [];
+  await setMeta(db, META.knownVersions + draftId, hash ? known.slice(Math.max(0, known.indexOf(hash))) : []);
+}

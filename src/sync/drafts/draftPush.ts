@@ -12,7 +12,7 @@ import { isContradicted } from '../../store/cases/followRegistration';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
-import { noteVersions } from '../../store/drafts/knownVersions';
+import { forgetEarlierVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { isRefusal } from '../upload/uploadErrors';
 import {
@@ -124,12 +124,14 @@ export async function pushSnapshot(
     return nothingDone(id);
   }
   if (envelope) return adoptKeptCopy(db, item, local, { ...reply, envelope });
+  // Noted first: the app may be closed at any moment.
+  if (conflict) await tellWhenOpened(db, id);
+  await forgetEarlierVersions(db, id, reply.sentHash);
   if (!(await storeAgreed(db, item, local.data, item.envelope, item.updated_at, summary))) {
     await rememberPushed(db, item, summary);
     return localKept(id);
   }
   if (resumes) await deleteMeta(db, [META.resumeAfterConsent + id]);
-  if (conflict) await tellWhenOpened(db, id);
   return agreed(id, conflict);
 }
 
@@ -158,13 +160,14 @@ async function adoptKeptCopy(
   });
   // The form would write its answers over the server's; once it has closed, the next push settles it.
   if (isDraftOpen(id)) return localKept(id);
+  if (conflict) await tellWhenOpened(db, id);
   if (!(await storeAgreed(db, item, answersHeld(envelope), JSON.stringify(adopted), summary.updated_at, summary)))
     return localKept(id);
+  await forgetEarlierVersions(db, id);
   // The other device may know nothing of a correction of the registration that these answers had followed.
   if (prefill?.registered && isContradicted(adopted.data, prefill.registered)) {
     await db.runAsync("UPDATE drafts SET prefill = json_remove(prefill, '$.registered') WHERE id = ?", [id]);
   }
-  if (conflict) await tellWhenOpened(db, id);
   return agreed(id, conflict);
 }
 
@@ -216,6 +219,7 @@ async function keepPushRefusal(db: StoreHandle, item: SyncItem, error: unknown):
 interface SnapshotReply {
   summary: ServerDraftSummary;
   conflict: boolean;
+  sentHash: string;
   /** The server's own copy, when it kept that. */
   envelope: ServerEnvelope | null;
 }
@@ -231,5 +235,6 @@ function checkedReply(body: unknown, item: SyncItem, sentHash: string): Snapshot
   const isRight =
     kept === 'incoming' ? isSha256(hash) && hash.toLowerCase() === sentHash : hash === null || isSha256(hash);
   if (!isRight) throw invalid();
-  return { summary, conflict, envelope: kept === 'server' ? serverEnvelope(reply.envelope, summary.draft_id) : null };
+  const envelope = kept === 'server' ? serverEnvelope(reply.envelope, summary.draft_id) : null;
+  return { summary, conflict, sentHash, envelope };
 }

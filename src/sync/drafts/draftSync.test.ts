@@ -150,6 +150,17 @@ test.each([
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
 });
 
+test('who began an interview twice hears that one was replaced also when the reply was lost', async () => {
+  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
+  await answer(other, { Id10017: 'Radha' }, otherDb);
+  await sync(other, otherDb);
+  await answer(id, { Id10019: 'female' });
+  phone.server.misbehave({ path: SYNC, drop: 'after' });
+  await expect(sync(id)).rejects.toThrow();
+  await sync(id);
+  expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
+});
+
 test('a page that was turned replaces no answer from the browser', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
@@ -283,13 +294,19 @@ test.each([
   [
     'was finished elsewhere leaves the phone although the last push had no reply',
     'submitted',
-    (draftId: string) => answer(draftId, {}),
+    (draftId: string) => answer(draftId, { Id10019: 'female' }),
     null,
   ],
   [
     'was finished elsewhere without an answer that only the phone has stays',
     'submitted',
     (draftId: string) => answer(draftId, { Id10017: 'Radha' }),
+    { draft_sync_blocked: 1 },
+  ],
+  [
+    'was finished elsewhere with an answer that was cleared on the phone stays',
+    'submitted',
+    (draftId: string) => answer(draftId, {}),
     { draft_sync_blocked: 1 },
   ],
   [
@@ -308,7 +325,7 @@ test.each([
   ['was deleted in the browser stays', 'discarded', () => phone.server.state.drafts.clear(), { draft_sync_blocked: 1 }],
 ])('an interview that %s', async (_, status, prepare, row) => {
   const id = crypto.randomUUID();
-  await answer(id, {});
+  await answer(id, { Id10019: 'female' });
   await sync(id);
   Object.assign(onServer()[0] ?? {}, { status });
   await prepare(id);

@@ -1,7 +1,7 @@
 // Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
 // share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
-import { isOffsetTimestamp, type JsonObject } from '../../lib/guards';
+import { isOffsetTimestamp, isSha256, type JsonObject } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
 import {
   type Answers,
@@ -22,7 +22,7 @@ import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraftInTransaction, deleteFinishedElsewhere } from '../../store/drafts/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
-import { knownVersions } from '../../store/drafts/knownVersions';
+import { forgetEarlierVersions, knownVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import { fetchCaseDetail } from '../reference/caseList';
@@ -95,7 +95,7 @@ function parseLocalEnvelope({ id, envelope }: SyncItem): DraftEnvelope {
 async function hasNews(db: StoreHandle, item: SyncItem, finished: Answers): Promise<boolean> {
   const { data, reopenedAtV1 } = JSON.parse(item.envelope) as DraftEnvelope;
   if (reopenedAtV1 !== undefined || (await isConsentNew(db, item.id))) return true;
-  return item.draft_sync_dirty !== ONLY_TURNED && hasMore(data, finished);
+  return item.draft_sync_dirty !== ONLY_TURNED && hasMore(data, finished, JSON.parse(item.base_answers ?? '{}'));
 }
 
 /** The server's copy of a phone's draft; undefined when the interview was finished or deleted elsewhere. */
@@ -106,6 +106,8 @@ async function fetchCopyOf(
 ): Promise<FetchedServerDraft | undefined> {
   const { id, server_draft_id, project_id } = item;
   const reply = await unlessMissing(fetchDraftReply(accountId, server_draft_id ?? '', project_id ?? ''));
+  const hash = reply?.body.answers_sha256;
+  if (isSha256(hash)) await forgetEarlierVersions(db, id, hash.toLowerCase());
   if (reply?.draft.status === 'draft') {
     if (!isSameCase(reply.draft, item)) throw new Error('server_draft_case_mismatch');
     return editableDraft(reply);
@@ -166,7 +168,9 @@ async function storeServerWinner(
       ],
     );
     stored = changes > 0;
-    if (stored) await setServerAttachments(tx, item.id, serverAttachments);
+    if (!stored) return;
+    await setServerAttachments(tx, item.id, serverAttachments);
+    await forgetEarlierVersions(tx, item.id);
   });
   return stored;
 }
@@ -190,13 +194,10 @@ async function takeOver(
 /** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
 async function isRefusedSince(
   accountId: string,
-  db: StoreHandle,
   item: SyncItem,
   { startedAt, createdAt }: DraftEnvelope,
+  detail: CaseDetail | undefined,
 ) {
-  const options = { expectedProjectId: item.project_id ?? undefined, persist: false };
-  // Whatever stands in the way of this stands in the way of sending it too.
-  const detail = await fetchCaseDetail(accountId, db, item.death_id ?? '', options).catch(() => undefined);
   if (detail?.state !== 'refused') return false;
   // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
   const begun = Date.parse(startedAt ?? createdAt);
@@ -241,9 +242,19 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
       // Noted first, since the reply that tells of it may be lost.
       await tellWhenOpened(db, item.id);
     }
-  } else if (await isRefusedSince(accountId, db, item, local)) {
-    await blockSync(db, item);
-    return nothingDone(item.id);
+  } else {
+    const options = { expectedProjectId: item.project_id, persist: false };
+    // Whatever stands in the way of this stands in the way of sending it too.
+    const detail = await fetchCaseDetail(accountId, db, item.death_id, options).catch(() => undefined);
+    if (await isRefusedSince(accountId, item, local, detail)) {
+      await blockSync(db, item);
+      return nothingDone(item.id);
+    }
+    // Begun elsewhere too, or here when no reply came back.
+    const begun = detail?.my_draft_id && (await fetchServerDraft(accountId, detail.my_draft_id, item.project_id));
+    if (begun && (await isFromElsewhere(db, item, begun)) && (await hasMore(begun.envelope.data, local.data))) {
+      await tellWhenOpened(db, item.id);
+    }
   }
   return pushSnapshot(accountId, db, item, local);
 }

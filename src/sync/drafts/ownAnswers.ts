@@ -10,10 +10,13 @@ import { automaticNames } from '../../store/drafts/prefill';
 /** The server adds the outcome. */
 export const withoutOutcome = ({ interview_outcome: _, ...answers }: Answers): Answers => answers;
 
-/** Whether the first has an answer that the second lacks. What the form works out by itself is none. */
-export async function hasMore(first: Answers, second: Answers): Promise<boolean> {
+/**
+ * Whether the first has an answer that the second lacks, or has lost one that it began with and the second has. What the
+ * form works out by itself is none.
+ */
+export async function hasMore(first: Answers, second: Answers, begunWith: Answers = {}): Promise<boolean> {
   const changes = Object.entries(changesBetween(withoutOutcome(second), withoutOutcome(first)));
-  const names = changes.filter(([, answer]) => answer !== undefined).map(([name]) => name);
+  const names = changes.filter(([name, answer]) => (answer ?? begunWith[name]) !== undefined).map(([name]) => name);
   if (names.length === 0) return false;
   const automatic = automaticNames(await builtInQuestionnaire([]));
   return names.some((name) => !automatic.has(name));

@@ -1,9 +1,9 @@
 // An interview in progress as it is synchronised: its row as it was read, and what can come of it.
-import type { DraftRow } from '../../model/draft';
+import type { CompletedDraft, DraftRow } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 
 /** A draft's row with its stored text. */
-export type SyncItem = DraftRow & { envelope: string };
+export type SyncItem = DraftRow & Pick<CompletedDraft, 'base_answers'> & { envelope: string };
 
 export interface DraftSyncResult {
   /** The phone and the server now agree. */

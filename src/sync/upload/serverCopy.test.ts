@@ -2,7 +2,7 @@ import type { Answers } from '../../model/draft';
 import { listCases } from '../../store/cases/cases';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { deleteUnsentDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
+import { deleteUnsentDraft, reopenCompletedDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
 import { getDraftRow, isCaseGone } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
@@ -44,8 +44,8 @@ async function deathOnPhone(): Promise<string> {
   return (await listCases(phone.db))[0]?.death_id ?? '';
 }
 
-async function loseReply(deathId?: string): Promise<string> {
-  const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+async function loseReply(deathId?: string, id: string = crypto.randomUUID()): Promise<string> {
+  await queueInterview(phone.db, named('First'), { id, binding: { deathId } });
   phone.server.misbehave({ path: '/api/v1/intake/submissions', drop: 'after' });
   await expect(upload()).rejects.toThrow();
   return id;
@@ -62,9 +62,9 @@ async function beginInterview(deathId: string, name = 'Begun', id: string = cryp
 }
 
 /** The same interviewer at another phone. */
-async function finishElsewhere(deathId: string): Promise<void> {
+async function finishElsewhere(deathId: string, answers: Answers = named('Elsewhere')): Promise<void> {
   const other = await openTestStore();
-  const id = await queueInterview(other, named('Elsewhere'), { binding: { deathId } });
+  const id = await queueInterview(other, answers, { binding: { deathId } });
   await uploadQueuedWork(phone.userId, other);
   await retryHeldDraft(other, id);
   await uploadQueuedWork(phone.userId, other);
@@ -131,6 +131,17 @@ test.each([
       return queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
     },
   ],
+  [
+    'was put back elsewhere after it had arrived without a reply',
+    async (deathId: string) => {
+      const id = await beginInterview(deathId);
+      await loseReply(deathId, id);
+      await reopenCompletedDraft(phone.db, phone.userId, id);
+      await syncInterviewer(phone.userId, phone.db);
+      changeOnServer('Begun');
+      return queueInterview(phone.db, named('First'), { id, binding: { deathId }, updatedAt: later() });
+    },
+  ],
 ])('an interview that %s is replaced only when the interviewer says so', async (_, prepare) => {
   const id = await prepare(await deathOnPhone());
   await upload();
@@ -140,6 +151,46 @@ test.each([
   await upload();
   expect([names().at(-1), await getDraftRow(phone.db, id)]).toEqual(['First', null]);
   expect(await fetchSubmittedRevisions(phone.userId)).toHaveLength(1);
+});
+
+test.each([
+  ['cleared here', ['Begun'], { ...named('Begun'), Id10147: 'no' }, { ...named(), Id10147: 'no' }],
+  ['put back there', ['Begun', 'Corrected'], named('Begun'), named('Corrected')],
+])(
+  'an interview finished elsewhere with an answer that was %s is replaced only when the interviewer says so',
+  async (_, begun, elsewhere, here) => {
+    const deathId = await deathOnPhone();
+    const id = crypto.randomUUID();
+    for (const earlier of begun) await beginInterview(deathId, earlier, id);
+    await finishElsewhere(deathId, elsewhere);
+    await queueInterview(phone.db, here, { id, binding: { deathId }, updatedAt: later() });
+    await upload();
+    expect([names(), await getDraftRow(phone.db, id)]).toMatchObject([['Begun'], { upload_issue: 'overtaken' }]);
+    await retryHeldDraft(phone.db, id);
+    await upload();
+    expect([names(), await getDraftRow(phone.db, id)]).toEqual([[here.Id10017], null]);
+  },
+);
+
+test('a held interview is held again when the other one was corrected meanwhile, also after an earlier refusal', async () => {
+  const deathId = await deathOnPhone();
+  await finishElsewhere(deathId, { Id10013: 'no' });
+  await finishElsewhere(deathId);
+  const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+  await upload();
+  const [, other] = phone.server.state.interviews.values();
+  const change = { answers_json: JSON.stringify(named('Corrected')), answers_sha256: null, updated_at: later() };
+  Object.assign(other ?? {}, change);
+  Object.assign(phone.server.state.drafts.get(other?.draft_id ?? '') ?? {}, change);
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toMatchObject([
+    [undefined, 'Corrected'],
+    { upload_issue: 'overtaken' },
+  ]);
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect(await getDraftRow(phone.db, id)).toBeNull();
 });
 
 test('an interview to which the browser has only added what is here too is sent without a question', async () => {

@@ -67,9 +67,11 @@ export async function finishedOfCase(
   return details.flatMap(finishedVersion);
 }
 
-const isOther = (versions: readonly FinishedVersion[], answers: Answers, hashes: readonly string[]): boolean =>
-  versions.length > 0 &&
-  !versions.some((version) => isKnownVersion(version, { hashes, answers: [withoutOutcome(answers)] }));
+/** The one changed last counts: an earlier refusal or attempt stands beside it, and stays as it was. */
+function isOther(versions: readonly FinishedVersion[], answers: Answers, hashes: readonly string[]): boolean {
+  const [last] = [...versions].sort((one, other) => other.changedAt - one.changedAt);
+  return last !== undefined && !isKnownVersion(last, { hashes, answers: [withoutOutcome(answers)] });
+}
 
 /** Whether an interview that stayed for its coding was corrected since it was sent: sending it again would undo that. */
 export async function isCorrectedSince({ accountId, db }: UploadRun, draftId: string, answers: SentAnswers) {
@@ -102,7 +104,10 @@ async function rivalsOfCase(
   const isOpen = isText(state) && canStartDeathInterview(state);
   if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
     const held = await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' }));
-    if (await wentOnElsewhere(run, interview, held, sentData)) throw new ApiError(409, ErrorCode.CONFLICT);
+    // After a refusal it may be another one than the phone knows.
+    const base_answers = heldId === row.server_draft_id ? interview.base_answers : null;
+    if (await wentOnElsewhere(run, { ...interview, base_answers }, held, sentData))
+      throw new ApiError(409, ErrorCode.CONFLICT);
   }
   if (isOpen && !HALF_DONE.includes(state)) return [];
   const versions = await finishedOfCase(accountId, row);
@@ -141,7 +146,7 @@ async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTa
 /** Whether the server has had all of the interview: it arrived before it was corrected, or its answers are all in there. */
 async function addsNothing(
   run: UploadRun,
-  { id, draft, completion }: CompletedDraft,
+  { id, draft, completion, base_answers }: CompletedDraft,
   { sentData }: SentAnswers,
   versions: readonly FinishedVersion[],
 ): Promise<boolean> {
@@ -153,7 +158,7 @@ async function addsNothing(
   for (const { answers, isPartial, completedAt } of versions) {
     if (completedAt === timeOf(draft.completedAt)) return true;
     const finishesIt = isPartial && completion?.valid === true;
-    if (!finishesIt && !(await hasMore(sentData, answers))) return true;
+    if (!finishesIt && !(await hasMore(sentData, answers, JSON.parse(base_answers ?? '{}')))) return true;
   }
   return false;
 }
