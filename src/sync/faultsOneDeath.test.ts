@@ -13,7 +13,7 @@ import type { InterviewParams, LoadedInterview } from '../interview/loading/load
 import { startAnswers } from '../interview/loading/resumedPrefill';
 import { createInterviewStore } from '../interview/saving/interviewStore';
 import type { ConsentDecision } from '../model/consent';
-import type { Answers } from '../model/draft';
+import type { Answers, AnswerValue } from '../model/draft';
 import { REVISION_OVERTAKEN, type SubmittedDraftSummary } from '../model/revision';
 import type { StoreHandle } from '../model/storeHandle';
 import { listCases } from '../store/cases/cases';
@@ -90,6 +90,9 @@ const changesIn = (answers: Answers | undefined): number[] =>
     .filter(Boolean)
     .map(Number);
 const last = (changes: readonly number[]) => changes.at(-1) ?? 0;
+/** Most answers have no history: one may be cleared, or become again what it was. */
+const FEVER = 'Id10147';
+const inShort = (answers: Answers | undefined) => [...changesIn(answers), answers?.[FEVER] ?? '-'].join(' ');
 
 withFakeTime();
 
@@ -119,28 +122,51 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       refused = changes;
       excused = changes;
     };
+    /**
+     * Whether phones and server have the same answer. Otherwise one place may put back what another has replaced meanwhile,
+     * and nobody could tell that from no change at all.
+     */
+    async function agreeOnFever(here: Answers): Promise<boolean> {
+      const copies = everyPhone.map(async (phone) => {
+        const drafts = (await listDraftsNamed(rig.db(phone))).map(({ id }) => readStoredAnswers(rig.db(phone), id));
+        const revisions = (await listLocalRevisions(rig.db(phone))).map(({ envelope }) => envelope.data);
+        return [...(await Promise.all(drafts)), ...revisions];
+      });
+      const answers = [here, ...onServer(), ...(await Promise.all(copies)).flat()];
+      return new Set(answers.map((held) => held?.[FEVER])).size < 2;
+    }
     /** Changes that the app was killed over: they may be there or not. */
     const unsaved = new Set<number>();
-    async function change(answers: Answers, save: (answers: Answers) => Promise<void>): Promise<Answers> {
+    /** What was entered by the changes that left the story as it was. */
+    const fevers = new Map<number, AnswerValue>();
+    async function change(
+      answers: Answers,
+      save: (answers: Answers) => Promise<void>,
+      ofFever = 0.3,
+    ): Promise<Answers> {
       vi.advanceTimersByTime(60_000);
       changes += 1;
       const number = changes;
       unsaved.add(number);
-      const changed = { ...answers, Id10013: 'yes', [STORY]: [...changesIn(answers), number].join(' ') };
+      const changed: Answers = { ...answers, Id10013: 'yes', ...(number === 1 && { [FEVER]: 'yes' }) };
+      if (random() < ofFever && (await agreeOnFever(answers))) {
+        changed[FEVER] = answers[FEVER] ? undefined : 'yes';
+        fevers.set(number, changed[FEVER]);
+      } else changed[STORY] = [...changesIn(answers), number].join(' ');
       await save(changed);
       unsaved.delete(number);
-      note('  saves', changed[STORY]);
+      note('  saves', inShort(changed), `(change ${number})`);
       return changed;
     }
 
     const death = () => [...server.state.deaths.values()][0];
     /** The interviews that the server has: the open one, and those that count. */
-    function onServer(): number[][] {
+    function onServer(): Answers[] {
       const { drafts, interviews } = server.state;
       return [
         ...[...drafts.values()].filter(({ status }) => status === 'draft'),
         ...[...interviews.values()].filter((sent) => sent.workflow_state !== 'history' && sent.outcome !== 'refused'),
-      ].map((held) => changesIn(JSON.parse(held.answers_json)));
+      ].map((held) => JSON.parse(held.answers_json));
     }
 
     /** Cancels the death, or opens it again. */
@@ -159,13 +185,14 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
     async function interviewInBrowser(): Promise<void> {
       const interview = await browser.open(death()?.death_id);
       if (!interview) return;
-      if (refuses && interview.refuse && random() < 0.2) {
+      // A second refusal reads like the first, which the interviewer may just have read of and overruled: it isn't noticed.
+      if (refuses && interview.refuse && death()?.state !== 'refused' && random() < 0.2) {
         takeBack();
         return interview.refuse();
       }
-      note('browser opens', changesIn(interview.answers));
-      await change(interview.answers, interview.save);
-      if (!interview.submit || random() > 0.3) return;
+      note('browser opens', inShort(interview.answers));
+      await change(interview.answers, interview.save, 0.7);
+      if (!interview.submit || random() > 0.2) return;
       await interview.submit();
       note('  submits');
     }
@@ -204,15 +231,16 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         await decide(db, draftId, interview, 'refused');
         return completeRefusal(db, draftId);
       }
-      for (let more = random.below(3); more > 0; more -= 1) {
+      for (let more = random.below(4); more > 0; more -= 1) {
+        if (random() < 0.8) await (random() < 0.8 ? interviewInBrowser() : synchronise(phone));
         answers = await change(answers, (data) =>
           store.save({ ...draftOf(interview, draftId, data), ...stored, data, updatedAt: new Date().toISOString() }),
         );
-        if (random() < 0.3) await synchronise(phone);
       }
-      if (random() > 0.3 || !(await store.load(draftId))) return;
+      if (random() > 0.6 || !(await store.load(draftId))) return;
       await markCompleted(db, draftId, COMPLETE);
       note('  completes');
+      if (random() < 0.8) await synchronise(phone);
     }
 
     /** As it is, also one that was refused. */
@@ -231,10 +259,10 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       if (elsewhere) return openForm(phone, { draftId, ...(elsewhere as InterviewParams) }, work);
       if (!interview) return;
       const answers = await readStoredAnswers(db, draftId);
-      note(`phone ${phone} opens`, changesIn(answers), rig.offline ? 'offline' : '');
+      note(`phone ${phone} opens`, inShort(answers), rig.offline ? 'offline' : '');
       const isRefused = answers !== undefined && !holdsMoreThanRefusal(answers);
       if (!rig.offline && !breaks && !closedOnServer && !isRefused) {
-        const newest = Math.max(refused, ...onServer().map(last));
+        const newest = Math.max(refused, ...onServer().map((held) => last(changesIn(held))));
         expect(Math.max(refused, last(changesIn(answers)))).toBeGreaterThanOrEqual(newest);
       }
       const close = holdDraftOpen(draftId);
@@ -263,7 +291,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const store = createRevisionDraftStore(db, id, PLACE.projectId);
       const draft = await store.load(id);
       if (!draft) throw new Error('no revision');
-      note(`phone ${phone} revises`, changesIn(draft.data));
+      note(`phone ${phone} revises`, inShort(draft.data));
       await change(draft.data, (data) => store.save({ ...draft, data, updatedAt: new Date().toISOString() }));
       await queueRevision(db, id, 'more_information', COMPLETE);
     }
@@ -334,7 +362,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const notices = [...(await historyNotices(db)), ...revisionAttentionIds];
       await dismissHistoryNotices(db);
       if (notices.length > 0) tell(notices);
-      note(`phone ${phone} synchronises`, onServer());
+      note(`phone ${phone} synchronises`, onServer().map(inShort));
     }
 
     /** Completes what is open, and settles what the server didn't take. */
@@ -353,7 +381,10 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
     try {
       for (const phone of everyPhone) await syncInterviewer(userId, rig.db(phone));
       if (!unregistered) await queueRegistration(rig.db(), { ...PLACE, clientDeathId, fields: DECEASED });
+      if (random() < 0.8) await synchronise(0);
       for (let step = 0; step < STEPS; step += 1) {
+        // Whoever is told of a later correction would be taken to know of an earlier loss too.
+        if (death()?.state === 'submitted' && random() < 0.4) break;
         vi.advanceTimersByTime(60_000);
         const phone = random.pick(everyPhone);
         rig.offline = random() < offline;
@@ -377,16 +408,22 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         for (const phone of everyPhone) await finish(phone);
         round += 1;
       } while (round < MOST_ROUNDS && (await countLeft()).some(Boolean));
-      note('in the end', onServer());
+      note('in the end', onServer().map(inShort));
       expect(server.state.deaths.size).toBe(unregistered ? 0 : 1);
-      const [story = [], ...others] = onServer();
+      const [interview, ...others] = onServer();
       expect(others).toEqual([]);
+      const story = changesIn(interview);
       expect(story.filter((number) => number <= refused)).toEqual([]);
       const due = Array.from({ length: changes - excused }, (__, index) => excused + index + 1);
-      expect(due.filter((number) => !story.includes(number) && !unsaved.has(number))).toEqual([]);
+      const isLost = (number: number) => !story.includes(number) && !fevers.has(number) && !unsaved.has(number);
+      expect(due.filter(isLost)).toEqual([]);
+      const asked = due.filter((number) => fevers.has(number));
+      const lastWord = asked.findLastIndex((number) => !unsaved.has(number));
+      if (lastWord >= 0)
+        expect(asked.slice(lastWord).map((number) => fevers.get(number))).toContain(interview?.[FEVER]);
       expect(await countLeft()).toEqual(everyPhone.map(() => 0));
       const isFinished = ![...server.state.drafts.values()].some(({ status }) => status === 'draft');
-      for (const phone of story.length > 0 && isFinished ? everyPhone : []) {
+      for (const phone of interview && isFinished ? everyPhone : []) {
         await synchronise(phone);
         expect((await interviewsOn(phone)).filter(({ kind }) => kind !== 'sent')).toEqual([]);
       }

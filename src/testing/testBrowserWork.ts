@@ -65,7 +65,9 @@ export async function workInBrowser(
     if (decision !== 'granted') await ask('POST', `${path}/consent`, { consent: await askConsent() });
     const save = async (answers: Answers, more = {}) => {
       const { updated_at } = (await ask('GET', path)).draft;
-      await ask('PATCH', path, { sections: { all: answers }, if_updated_at: updated_at, ...more });
+      // Only null clears an answer that came from a phone.
+      const all = Object.fromEntries(Object.entries(answers).map(([name, answer]) => [name, answer ?? null]));
+      await ask('PATCH', path, { sections: { all }, if_updated_at: updated_at, ...more });
     };
     const submit = async () =>
       void (await ask('POST', `${path}/submit`, { completion: { ...COMPLETE, data: await answersOf(draftId) } }));
