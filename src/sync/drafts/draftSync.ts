@@ -1,7 +1,7 @@
 // Keeps an unfinished interview of a registered case in step with the server's copy, which other phones and the browser
 // share. Every write here names the text it was based on: what the form saves meanwhile always wins on the phone.
 import { decodeWhoVaDraft } from '@corvelle/quellform/surface';
-import { isOffsetTimestamp, isSha256, type JsonObject } from '../../lib/guards';
+import { isOffsetTimestamp, isSha256, isText, type JsonObject } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
 import {
   type Answers,
@@ -13,6 +13,7 @@ import {
 } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isOutOfReach } from '../../server/network';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { isContradicted } from '../../store/cases/followRegistration';
 import { holdsMoreThanRefusal, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
@@ -25,11 +26,10 @@ import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../
 import { forgetEarlierVersions, knownVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
-import { fetchCaseDetail } from '../reference/caseList';
 import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
-import { finishedOfCase } from '../upload/serverCopy';
+import { fetchCase, finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
 import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
@@ -191,14 +191,15 @@ async function takeOver(
   return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
 }
 
+/** Undefined when the server won't tell: whatever stands in the way of that stands in the way of sending it too. */
+const unlessRefused = <Found>(request: Promise<Found>): Promise<Found | undefined> =>
+  request.catch((error: unknown) => {
+    if (isOutOfReach(error)) throw error;
+    return undefined;
+  });
+
 /** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
-async function isRefusedSince(
-  accountId: string,
-  item: SyncItem,
-  { startedAt, createdAt }: DraftEnvelope,
-  detail: CaseDetail | undefined,
-) {
-  if (detail?.state !== 'refused') return false;
+async function isRefusedSince(accountId: string, item: SyncItem, { startedAt, createdAt }: DraftEnvelope) {
   // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
   const begun = Date.parse(startedAt ?? createdAt);
   const finished = await finishedOfCase(accountId, item);
@@ -243,15 +244,13 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
       await tellWhenOpened(db, item.id);
     }
   } else {
-    const options = { expectedProjectId: item.project_id, persist: false };
-    // Whatever stands in the way of this stands in the way of sending it too.
-    const detail = await fetchCaseDetail(accountId, db, item.death_id, options).catch(() => undefined);
-    if (await isRefusedSince(accountId, item, local, detail)) {
+    const { state, my_draft_id: begunId } = (await unlessRefused(fetchCase(accountId, item))) ?? {};
+    if (state === 'refused' && (await isRefusedSince(accountId, item, local))) {
       await blockSync(db, item);
       return nothingDone(item.id);
     }
     // Begun elsewhere too, or here when no reply came back.
-    const begun = detail?.my_draft_id && (await fetchServerDraft(accountId, detail.my_draft_id, item.project_id));
+    const begun = isText(begunId) && (await unlessRefused(fetchServerDraft(accountId, begunId, item.project_id)));
     if (begun && (await isFromElsewhere(db, item, begun)) && (await hasMore(begun.envelope.data, local.data))) {
       await tellWhenOpened(db, item.id);
     }

@@ -79,7 +79,11 @@ export async function isCorrectedSince({ accountId, db }: UploadRun, draftId: st
   return isOther(row ? await finishedOfCase(accountId, row) : [], answers.sentData, [answers.answersHash]);
 }
 
-async function fetchCase(accountId: string, { death_id, project_id }: Pick<CompletedDraft, 'death_id' | 'project_id'>) {
+/** As the server has it now; fails when it has none. */
+export async function fetchCase(
+  accountId: string,
+  { death_id, project_id }: Pick<CompletedDraft, 'death_id' | 'project_id'>,
+) {
   const path = `${INTAKE_API}/cases/${encodeURIComponent(death_id ?? '')}`;
   const reply = await unlessMissing(authedRequest(accountId, path, { projectId: project_id ?? undefined }));
   const detail = reply?.body?.case;
