@@ -11,6 +11,15 @@ export function changesBetween(before: Answers, after: Answers): Answers {
   return Object.fromEntries(changed.map((name) => [name, after[name]]));
 }
 
+/** The form suggests it as soon as its page is opened. */
+const SUGGESTED = 'narr_language';
+
+/** Whether the interview was no more than read in between. */
+export function isOnlyRead(before: Answers, after: Answers): boolean {
+  const suggested = before[SUGGESTED] || after[SUGGESTED];
+  return Object.keys(changesBetween({ ...before, [SUGGESTED]: suggested }, after)).length === 0;
+}
+
 /** A version of a submitted interview, with the server's hash of its answers. */
 export interface InterviewVersion {
   answers: Answers;

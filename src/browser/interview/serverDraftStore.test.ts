@@ -154,6 +154,8 @@ test('looking through an interview writes nothing, and the next answer brings wh
   expect(store.noteOpened(opened)).toBe(true);
   for (const currentSection of ['deceased', 'signs', 'review'])
     await store.save({ ...loaded, currentSection, data: opened });
+  // The form suggests it on the page of the narrative.
+  await store.save({ ...loaded, data: { ...opened, narr_language: 'english' } });
   store.setLocaleMetadata('hi', 3);
   await store.saveLanguage();
   expect([patches, record.updated_at]).toEqual([[], before]);

@@ -15,6 +15,7 @@ import {
   withDefinitionPin,
 } from '../../model/draft';
 import { ApiError, type CsrfContext } from '../../model/errors';
+import { isOnlyRead } from '../../model/revisionVersions';
 import { readLastChange } from '../../server/accessSummary';
 import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -91,7 +92,7 @@ export class ServerDraftStore {
    * The answers as the form opened them, until something is written. Sending them would change nothing but the time of
    * the server's copy, which would then win over what a phone has not sent yet.
    */
-  private untouched: string | undefined;
+  private untouched: Answers | undefined;
   private hasFormOpened = false;
   private staleKept: { data: Answers; change: LastChange } | undefined;
 
@@ -247,7 +248,7 @@ export class ServerDraftStore {
     // Kept answers are the whole form's: a question that they lack was cleared, and no older answer must return.
     const latest = kept ? { ...splitBySection(answers, sectionOf).get(OTHER_SECTION), ...kept } : answers;
     const data = { ...initial, ...latest };
-    this.untouched = !kept && isBegun ? serialise(data) : undefined;
+    this.untouched = !kept && isBegun ? data : undefined;
     if (kept && isRefused(kept)) this.refuse().catch(ignore);
     return { ...loaded, currentSection, data };
   }
@@ -259,7 +260,7 @@ export class ServerDraftStore {
   noteOpened(answers: Answers): boolean {
     this.hasFormOpened = true;
     if (this.untouched === undefined) return false;
-    this.untouched = serialise(answers);
+    this.untouched = answers;
     return true;
   }
 
@@ -478,10 +479,12 @@ export class ServerDraftStore {
     const { language, definitionPin: pin, workflowTimeline: timeline, baseline } = this;
     const metadata = metadataText(language, pin);
     // Somebody who only reads the interview may do so in another language.
-    const isOnlyRead = this.hasFormOpened && this.untouched !== undefined;
-    const isDue = overwrite !== undefined || this.isEventDue || (metadata !== this.baselineMetadata && !isOnlyRead);
+    const { untouched } = this;
+    const isReading = this.hasFormOpened && untouched !== undefined;
+    const isDue = overwrite !== undefined || this.isEventDue || (metadata !== this.baselineMetadata && !isReading);
     if (overwrite) baseline.invalidate();
-    const changes = isDue || serialise(draft.data) !== this.untouched ? baseline.beginWrite(draft.data) : undefined;
+    const isWritten = isDue || !untouched || !isOnlyRead(untouched, draft.data);
+    const changes = isWritten ? baseline.beginWrite(draft.data) : undefined;
     if (changes && (isDue || changes.sections.size > 0)) {
       this.untouched = undefined;
       const body = {

@@ -161,7 +161,11 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
       // Automatic saves are off while one is held, so the store lacks what was typed since.
       await controller.current?.saveDraft();
       change({ saveHeld: false });
-      await server?.retrySave().then(() => change({ saveFailed: false }), ignore);
+      await server?.retrySave().then(() => {
+        change({ saveFailed: false });
+        // So that the form knows.
+        return controller.current?.saveDraft();
+      }, ignore);
     });
   // New terms hold every save until they are accepted in another tab.
   useFailureRetry(state.saveHeld && !server?.heldStaleChange(), retrySave);

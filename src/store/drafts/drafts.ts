@@ -12,7 +12,7 @@ import {
   readDefinitionPin,
   withDefinitionPin,
 } from '../../model/draft';
-import { changesBetween } from '../../model/revisionVersions';
+import { isOnlyRead } from '../../model/revisionVersions';
 import type { SqlValue, StoreHandle } from '../../model/storeHandle';
 import { CONSENT_QUESTION, isRefused, refusalAnswers } from '../consent/consentAnswers';
 import { runInTransaction } from '../db/dbTransaction';
@@ -160,7 +160,6 @@ async function overwrite(db: StoreHandle, allowed: AllowedDraft, stored: StoredD
   const { draft } = allowed;
   const [condition, consent] = stillAllowed(allowed);
   const before = (JSON.parse(stored.envelope) as DraftEnvelope).data ?? {};
-  const isAnswered = Object.keys(changesBetween(before, draft.data)).length > 0;
   const { changes } = await db.runAsync(
     `UPDATE drafts SET envelope = ?, updated_at = ?, ${RELEASE_SOLVED_ISSUE},
       draft_sync_dirty = CASE draft_sync_dirty WHEN 1 THEN 1 ELSE ? END
@@ -168,7 +167,7 @@ async function overwrite(db: StoreHandle, allowed: AllowedDraft, stored: StoredD
     [
       JSON.stringify(draft),
       draft.updatedAt,
-      isAnswered ? 1 : ONLY_TURNED,
+      isOnlyRead(before, draft.data) ? ONLY_TURNED : 1,
       draft.id,
       stored.envelope,
       stored.updated_at,

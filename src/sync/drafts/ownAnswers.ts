@@ -22,6 +22,13 @@ export async function hasMore(first: Answers, second: Answers, begunWith: Answer
   return names.some((name) => !automatic.has(name));
 }
 
+/** Whether the other copy has changed since `base`, otherwise than the one here. */
+export async function isChangedElsewhere(base: Answers, other: Answers, here: Answers): Promise<boolean> {
+  const changes = changesBetween(base, other);
+  const own = Object.fromEntries(Object.entries(here).filter(([name]) => name in changes));
+  return (await hasMore(changes, own)) || hasMore(own, changes);
+}
+
 /** Consent that was given after a refusal is news whatever the answers are. */
 export const isConsentNew = async (db: StoreHandle, draftId: string): Promise<boolean> =>
   (await getMeta(db, META.resumeAfterConsent + draftId)) === true;

@@ -5,7 +5,7 @@ import { parseTime } from '../../lib/dates';
 import { isRecord, isSha256, isText } from '../../lib/guards';
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
-import { changesBetween, isKnownVersion } from '../../model/revisionVersions';
+import { isKnownVersion } from '../../model/revisionVersions';
 import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -15,7 +15,7 @@ import { getDraftRow } from '../../store/drafts/draftLists';
 import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
-import { hasMore, isConsentNew, withoutOutcome } from '../drafts/ownAnswers';
+import { hasMore, isChangedElsewhere, isConsentNew, withoutOutcome } from '../drafts/ownAnswers';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
 import { fetchServerDraft } from '../drafts/serverDrafts';
 import { serverDraftId } from './attachmentUpload';
@@ -134,9 +134,7 @@ async function wentOnElsewhere(
     if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
     return hasMore(now, answers);
   }
-  const changes = changesBetween(JSON.parse(base_answers), now);
-  const here = Object.fromEntries(Object.entries(answers).filter(([name]) => name in changes));
-  return (await hasMore(changes, here)) || hasMore(here, changes);
+  return isChangedElsewhere(JSON.parse(base_answers), now, answers);
 }
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
