@@ -160,6 +160,10 @@ test('looking through an interview writes nothing, and the next answer brings wh
   await store.saveLanguage();
   expect([patches, record.updated_at]).toEqual([[], before]);
 
+  await store.save({ ...loaded, data: { ...opened, narr_language: 'hindi' } });
+  expect(onServer().narr_language).toBe('hindi');
+  await store.save({ ...loaded, data: opened });
+
   refuse(503);
   const changed = store.save({ ...loaded, data: { ...opened, cough: 'no' } });
   await expect(changed).rejects.toMatchObject({ status: 503 });

@@ -485,6 +485,8 @@ export class ServerDraftStore {
     if (overwrite) baseline.invalidate();
     const isWritten = isDue || !untouched || !isOnlyRead(untouched, draft.data);
     const changes = isWritten ? baseline.beginWrite(draft.data) : undefined;
+    // Another choice than what the form has suggested is an answer.
+    if (!isWritten) this.untouched = draft.data;
     if (changes && (isDue || changes.sections.size > 0)) {
       this.untouched = undefined;
       const body = {

@@ -161,24 +161,6 @@ test('who began an interview twice hears that one was replaced also when the rep
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
 });
 
-test.each([
-  ['was begun here', true],
-  ['was begun there too', false],
-])('a later look at an interview elsewhere replaces no answer when it %s', async (_, isOwn) => {
-  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
-  const db = isOwn ? phone.db : otherDb;
-  await answer(isOwn ? id : other, {}, db);
-  await sync(isOwn ? id : other, db);
-  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
-  const seen = JSON.parse(onServer()[0]?.answers_json ?? '');
-  changeInBrowser({ answers_json: JSON.stringify(seen), answers_sha256: null });
-  expect(await sync(id)).toMatchObject({ conflict: false });
-  expect([await stored(id), JSON.parse(onServer()[0]?.answers_json ?? '')]).toMatchObject([
-    { Id10018: 'Devi' },
-    { Id10018: 'Devi' },
-  ]);
-});
-
 test('a page that was turned replaces no answer from the browser', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });

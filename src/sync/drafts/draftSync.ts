@@ -31,7 +31,7 @@ import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
-import { hasMore, isChangedElsewhere, isConsentNew } from './ownAnswers';
+import { hasMore, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
   answersHeld,
@@ -233,8 +233,6 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     return nothingDone(item.id);
   }
   if (!hasUnsentChanges(item)) return takeOver(db, item, await fetchCopyOf(accountId, db, item));
-  /** A copy from elsewhere that has nothing of its own: this one goes on from there, however late that was saved. */
-  let continued: FetchedServerDraft | undefined;
   if (item.server_draft_id) {
     const held = await fetchCopyOf(accountId, db, item);
     // Once it is finished the server would begin another one, and after a refusal have again what was taken back.
@@ -242,11 +240,8 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     if (await isFromElsewhere(db, item, held)) {
       const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
       if (isOnlyTurned) return takeOver(db, item, held);
-      const base = item.base_answers;
-      if (base && !(await isChangedElsewhere(JSON.parse(base), answersHeld(held.envelope), local.data)))
-        continued = held;
       // Noted first, since the reply that tells of it may be lost.
-      else await tellWhenOpened(db, item.id);
+      await tellWhenOpened(db, item.id);
     }
   } else {
     const { state, my_draft_id: begunId } = (await unlessRefused(fetchCase(accountId, item))) ?? {};
@@ -256,13 +251,11 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     }
     // Begun elsewhere too, or here when no reply came back.
     const begun = isText(begunId) && (await unlessRefused(fetchServerDraft(accountId, begunId, item.project_id)));
-    if (begun && (await isFromElsewhere(db, item, begun))) {
-      if (await hasMore(begun.envelope.data, local.data)) await tellWhenOpened(db, item.id);
-      else continued = begun;
+    if (begun && (await isFromElsewhere(db, item, begun)) && (await hasMore(begun.envelope.data, local.data))) {
+      await tellWhenOpened(db, item.id);
     }
   }
-  const base_updated_at = continued?.draft.updated_at ?? item.base_updated_at;
-  return pushSnapshot(accountId, db, { ...item, base_updated_at }, local);
+  return pushSnapshot(accountId, db, item, local);
 }
 
 const settled = (draft: DraftRow | null): CaseDraftReconciliation => ({
