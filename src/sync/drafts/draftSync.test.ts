@@ -424,3 +424,14 @@ test('a refusal that the server holds replaces the answers on the phone', async 
   expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'consent_refused', draft_sync_dirty: 1 });
   expect((await loadConsents(phone.db)).get(`consent:server-refused:${id}`)).toBe(true);
 });
+
+test('a refusal on the notice elsewhere is not undone by an interview that was begun here before it', async () => {
+  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
+  await answer(other, { Id10017: 'Radha' }, otherDb);
+  await sync(other, otherDb);
+  await answer(id, { Id10017: 'Radha', Id10018: 'Devi' });
+  const emptied = '{"Id10013":"yes"}';
+  changeInBrowser({ answers_json: emptied, answers_sha256: null, consent: { decision: 'refused' } });
+  await sync(id).catch(() => {});
+  expect(onServer()[0]?.answers_json).toBe(emptied);
+});
