@@ -186,7 +186,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const interview = await browser.open(death()?.death_id);
       if (!interview) return;
       // A second refusal reads like the first, which the interviewer may just have read of and overruled: it isn't noticed.
-      if (refuses && interview.refuse && death()?.state !== 'refused' && random() < 0.2) {
+      if (refuses && interview.refuse && random() < 0.2) {
         takeBack();
         return interview.refuse();
       }

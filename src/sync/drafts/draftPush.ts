@@ -66,9 +66,10 @@ async function sendSnapshot(
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
+  base_updated_at: string | null,
   resumes: boolean,
 ): Promise<SnapshotReply> {
-  const { id, project_id, site_id, org_unit_id, death_id, updated_at, base_updated_at } = item;
+  const { id, project_id, site_id, org_unit_id, death_id, updated_at } = item;
   const answersJson = JSON.stringify(local.data);
   const send = async (): Promise<SnapshotReply> => {
     const answersHash = await sha256Hex(answersJson);
@@ -102,17 +103,19 @@ async function sendSnapshot(
   });
 }
 
+/** `base`: the time of the server's copy in whose place this one comes, whatever the clocks say. */
 export async function pushSnapshot(
   accountId: string,
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
+  base = item.base_updated_at,
 ): Promise<DraftSyncResult> {
   const { id } = item;
   const resumes = item.base_updated_at !== null && (await getMeta(db, META.resumeAfterConsent + id)) === true;
   let reply: SnapshotReply;
   try {
-    reply = await sendSnapshot(accountId, db, item, local, resumes);
+    reply = await sendSnapshot(accountId, db, item, local, base, resumes);
   } catch (error) {
     await keepPushRefusal(db, item, error);
     throw error;
@@ -123,7 +126,7 @@ export async function pushSnapshot(
     await blockSync(db, item);
     return nothingDone(id);
   }
-  if (envelope) return adoptKeptCopy(db, item, local, { ...reply, envelope });
+  if (envelope) return adoptKeptCopy(db, item, local, base, { ...reply, envelope });
   // Noted first: the app may be closed at any moment.
   if (conflict) await tellWhenOpened(db, id);
   await forgetEarlierVersions(db, id, reply.sentHash);
@@ -144,12 +147,13 @@ async function adoptKeptCopy(
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
+  base: string | null,
   { summary, conflict, envelope }: SnapshotReply & { envelope: ServerEnvelope },
 ): Promise<DraftSyncResult> {
-  const { id, base_updated_at } = item;
+  const { id } = item;
   // One that is still what the phone's was made from only seems newer because a clock was set back: taking it would undo
   // everything since.
-  if (base_updated_at && !isLater(summary.updated_at, base_updated_at)) return nothingDone(id);
+  if (base && !isLater(summary.updated_at, base)) return nothingDone(id);
   const prefill = await getDraftPrefill(db, id);
   const adopted = normalizedEnvelope(envelope, summary, {
     id,

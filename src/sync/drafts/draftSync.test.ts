@@ -161,6 +161,27 @@ test('who began an interview twice hears that one was replaced also when the rep
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
 });
 
+test.each([
+  ['chose another language in an interview of both', true, {}, 'Devi'],
+  ['began it too', false, { answers_json: '{"Id10013":"yes"}', answers_sha256: null }, 'Devi'],
+  [
+    'began it too and cleared what was known',
+    false,
+    { answers_json: '{"Id10013":"yes","Id10017":"Kamala"}', answers_sha256: null },
+    undefined,
+  ],
+])('who later %s in the browser, replaces answers only by others', async (_, isShared, change, surname) => {
+  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
+  const [first, db] = isShared ? [id, phone.db] : [other, otherDb];
+  await answer(first, { Id10017: 'Meera' }, db);
+  await sync(first, db);
+  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
+  changeInBrowser(change);
+  expect(await sync(id)).toMatchObject({ conflict: surname === undefined });
+  const held = JSON.parse(onServer()[0]?.answers_json ?? '');
+  expect([held.Id10018, (await stored(id)).Id10018]).toEqual([surname, surname]);
+});
+
 test('a page that was turned replaces no answer from the browser', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
@@ -180,7 +201,7 @@ test('whose answers were replaced hears of it also when the interview is submitt
   await answer(id, { Id10017: 'Meera' });
   await sync(id);
   await answer(id, { Id10017: 'Earlier' });
-  changeInBrowser({ answers_json: '{"Id10013":"yes","Id10017":"Later"}' });
+  changeInBrowser({ answers_json: '{"Id10013":"yes","Id10017":"Later"}', answers_sha256: null });
   await sync(id);
   changeInBrowser({ status: 'submitted' });
   await sync(id);
@@ -425,13 +446,19 @@ test('a refusal that the server holds replaces the answers on the phone', async 
   expect((await loadConsents(phone.db)).get(`consent:server-refused:${id}`)).toBe(true);
 });
 
-test('a refusal on the notice elsewhere is not undone by an interview that was begun here before it', async () => {
-  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
-  await answer(other, { Id10017: 'Radha' }, otherDb);
-  await sync(other, otherDb);
-  await answer(id, { Id10017: 'Radha', Id10018: 'Devi' });
-  const emptied = '{"Id10013":"yes"}';
-  changeInBrowser({ answers_json: emptied, answers_sha256: null, consent: { decision: 'refused' } });
-  await sync(id).catch(() => {});
-  expect(onServer()[0]?.answers_json).toBe(emptied);
-});
+test.each([
+  ['after some answers', '{"Id10013":"yes"}', {}],
+  ['before any answer', '{}', { saved_at: null }],
+])(
+  'a refusal on the notice elsewhere, %s, is not undone by an interview that was begun here',
+  async (_, emptied, more) => {
+    const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
+    await answer(other, { Id10017: 'Radha' }, otherDb);
+    await sync(other, otherDb);
+    await answer(id, { Id10017: 'Radha', Id10018: 'Devi' });
+    changeInBrowser({ answers_json: emptied, answers_sha256: null, consent: { decision: 'refused' }, ...more });
+    await sync(id).catch(() => {});
+    expect(onServer()[0]?.answers_json).toBe(emptied);
+    expect(await stored(id)).toMatchObject({ Id10018: 'Devi' });
+  },
+);

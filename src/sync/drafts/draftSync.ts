@@ -23,7 +23,7 @@ import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraftInTransaction, deleteFinishedElsewhere } from '../../store/drafts/draftLifecycle';
 import { draftForCase, getDraftPrefill, getDraftRow, IS_SENT_COPY } from '../../store/drafts/draftLists';
-import { forgetEarlierVersions, knownVersions } from '../../store/drafts/knownVersions';
+import { forgetEarlierVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { setServerAttachments } from '../../store/media/attachmentStore';
 import type { DraftDefaults } from '../reference/interviewTargets';
@@ -31,7 +31,7 @@ import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
-import { hasMore, isConsentNew } from './ownAnswers';
+import { hasMore, isChangedElsewhere, isConsentNew } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
   answersHeld,
@@ -199,17 +199,19 @@ const unlessRefused = <Found>(request: Promise<Found>): Promise<Found | undefine
   });
 
 /** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
-async function isRefusedSince(accountId: string, item: SyncItem, { startedAt, createdAt }: DraftEnvelope) {
-  // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
+async function isRefusedSince(
+  accountId: string,
+  item: SyncItem,
+  { startedAt, createdAt }: DraftEnvelope,
+  state: unknown,
+  held: FetchedServerDraft | undefined,
+) {
   const begun = Date.parse(startedAt ?? createdAt);
-  const finished = await finishedOfCase(accountId, item);
+  // Of a "no" to the questionnaire's own question the server tells by itself.
+  if (held?.isRefused && !isRefused(held.envelope.data)) return Date.parse(held.draft.updated_at) > begun;
+  // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
+  const finished = state === 'refused' ? await finishedOfCase(accountId, item) : [];
   return finished.some(({ answers, changedAt }) => changedAt > begun && !holdsMoreThanRefusal(answers));
-}
-
-/** Whether the server's copy has answers that this phone neither sent nor ever had. */
-async function isFromElsewhere(db: StoreHandle, item: SyncItem, { draft, answersSha256 }: FetchedServerDraft) {
-  if (draft.updated_at === item.base_updated_at) return false;
-  return !answersSha256 || !(await knownVersions(db, item.id))?.includes(answersSha256);
 }
 
 /** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */
@@ -233,29 +235,30 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     return nothingDone(item.id);
   }
   if (!hasUnsentChanges(item)) return takeOver(db, item, await fetchCopyOf(accountId, db, item));
+  let held: FetchedServerDraft | undefined;
   if (item.server_draft_id) {
-    const held = await fetchCopyOf(accountId, db, item);
+    held = await fetchCopyOf(accountId, db, item);
     // Once it is finished the server would begin another one, and after a refusal have again what was taken back.
     if (!held) return nothingDone(item.id);
-    if (await isFromElsewhere(db, item, held)) {
-      const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
-      if (isOnlyTurned) return takeOver(db, item, held);
-      // Noted first, since the reply that tells of it may be lost.
-      await tellWhenOpened(db, item.id);
-    }
   } else {
     const { state, my_draft_id: begunId } = (await unlessRefused(fetchCase(accountId, item))) ?? {};
-    if (state === 'refused' && (await isRefusedSince(accountId, item, local))) {
+    // Begun elsewhere too, or here when no reply came back.
+    if (isText(begunId)) held = await unlessRefused(fetchServerDraft(accountId, begunId, item.project_id));
+    if (await isRefusedSince(accountId, item, local, state, held)) {
       await blockSync(db, item);
       return nothingDone(item.id);
     }
-    // Begun elsewhere too, or here when no reply came back.
-    const begun = isText(begunId) && (await unlessRefused(fetchServerDraft(accountId, begunId, item.project_id)));
-    if (begun && (await isFromElsewhere(db, item, begun)) && (await hasMore(begun.envelope.data, local.data))) {
-      await tellWhenOpened(db, item.id);
-    }
   }
-  return pushSnapshot(accountId, db, item, local);
+  if (!held) return pushSnapshot(accountId, db, item, local);
+  const copy = { ...held, answers: answersHeld(held.envelope) };
+  const isChanged = (await isChangedElsewhere(db, item, copy, local.data)) ?? true;
+  const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
+  if (isChanged && isOnlyTurned) return takeOver(db, item, held);
+  // Noted first, since the reply that tells of it may be lost.
+  if (isChanged) await tellWhenOpened(db, item.id);
+  // A copy that has nothing of its own may still have been saved last: this one goes on from there.
+  const goesOn = !isChanged && held.isRefused === false;
+  return pushSnapshot(accountId, db, item, local, goesOn ? held.draft.updated_at : item.base_updated_at);
 }
 
 const settled = (draft: DraftRow | null): CaseDraftReconciliation => ({

@@ -181,7 +181,9 @@ async function sendInterview(run: UploadRun, id: string): Promise<void> {
   };
   if (!standalone) {
     try {
-      if (!(await checkServerCopy(run, draft, target, answers))) return await letGo(run, draft);
+      const checked = await checkServerCopy(run, draft, target, answers);
+      if (!checked) return await letGo(run, draft);
+      parts.draft = checked;
     } catch (error) {
       return holdBack(run, parts, coding, error);
     }

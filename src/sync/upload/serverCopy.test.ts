@@ -172,6 +172,23 @@ test.each([
   },
 );
 
+test('an interview whose first refusal was overruled is held again when the family refuses again', async () => {
+  const deathId = await deathOnPhone();
+  const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+  await finishElsewhere(deathId, { Id10013: 'no' });
+  await upload();
+  await finishElsewhere(deathId, { Id10013: 'no' });
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toMatchObject([
+    [undefined, undefined],
+    { upload_issue: 'overtaken' },
+  ]);
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect([names().at(-1), await getDraftRow(phone.db, id)]).toEqual(['First', null]);
+});
+
 test('a held interview is held again when the other one was corrected meanwhile, also after an earlier refusal', async () => {
   const deathId = await deathOnPhone();
   await finishElsewhere(deathId, { Id10013: 'no' });
@@ -193,12 +210,15 @@ test('a held interview is held again when the other one was corrected meanwhile,
   expect(await getDraftRow(phone.db, id)).toBeNull();
 });
 
-test('an interview to which the browser has only added what is here too is sent without a question', async () => {
+test.each([
+  ['before', 1000],
+  ['after', 120_000],
+])('an interview finished %s the browser added only what is here too is sent without a question', async (_, ms) => {
   const deathId = await deathOnPhone();
   const id = await beginInterview(deathId);
   changeOnServer('Begun', DEFAULT);
   const answers = { ...named('First'), ...DEFAULT };
-  await queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
+  await queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(ms) });
   await upload();
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
 });

@@ -7,6 +7,7 @@ import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import { isKnownVersion } from '../../model/revisionVersions';
 import { sha256HexSync } from '../../platform/crypto';
+import { readLastChange } from '../../server/accessSummary';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
@@ -15,7 +16,7 @@ import { getDraftRow } from '../../store/drafts/draftLists';
 import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
-import { hasMore, isChangedElsewhere, isConsentNew, withoutOutcome } from '../drafts/ownAnswers';
+import { hasMore, isChangedElsewhere, isConsentNew, type OpenCopy, withoutOutcome } from '../drafts/ownAnswers';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
 import { fetchServerDraft } from '../drafts/serverDrafts';
 import { serverDraftId } from './attachmentUpload';
@@ -67,10 +68,15 @@ export async function finishedOfCase(
   return details.flatMap(finishedVersion);
 }
 
+/** What the interviewer was told of. Every refusal reads the same, and she may have overruled only an earlier one. */
+const toldOf = ({ answers, sha256, changedAt }: FinishedVersion): string =>
+  holdsMoreThanRefusal(answers) ? sha256 : `${sha256}@${changedAt}`;
+
 /** The one changed last counts: an earlier refusal or attempt stands beside it, and stays as it was. */
-function isOther(versions: readonly FinishedVersion[], answers: Answers, hashes: readonly string[]): boolean {
+function isOther(versions: readonly FinishedVersion[], answers: Answers, known: readonly string[]): boolean {
   const [last] = [...versions].sort((one, other) => other.changedAt - one.changedAt);
-  return last !== undefined && !isKnownVersion(last, { hashes, answers: [withoutOutcome(answers)] });
+  if (last === undefined || known.includes(toldOf(last))) return false;
+  return !isKnownVersion(last, { hashes: known, answers: [withoutOutcome(answers)] });
 }
 
 /** Whether an interview that stayed for its coding was corrected since it was sent: sending it again would undo that. */
@@ -91,6 +97,25 @@ export async function fetchCase(
   return detail;
 }
 
+/** Read as it is: a damaged copy must not keep the phone's other interviews from being sent. */
+function openCopy(detail: unknown): (OpenCopy & { isRefused: boolean | undefined }) | undefined {
+  if (!isRecord(detail) || !isRecord(detail.draft)) return undefined;
+  const { draft, prefill, answers_sha256: hash, last_change } = detail;
+  return {
+    draft: { draft_id: String(draft.draft_id), updated_at: String(draft.updated_at) },
+    answers: answersIn(detail),
+    prefill: isRecord(prefill) ? prefill : {},
+    answersSha256: isSha256(hash) ? hash.toLowerCase() : null,
+    isRefused: readLastChange(last_change)?.refusal,
+  };
+}
+
+interface Rivals {
+  versions: FinishedVersion[];
+  /** The time of the server's open copy, when this one goes on from there. */
+  base?: string | undefined;
+}
+
 /**
  * The finished interviews of a case in whose place this one would come. One of a case that is still open stands beside what
  * was sent before it began. Fails when the server has it open with answers that it lacks.
@@ -100,49 +125,35 @@ async function rivalsOfCase(
   row: DraftRow,
   interview: CompletedDraft,
   { sentData }: SentAnswers,
-): Promise<FinishedVersion[]> {
+): Promise<Rivals> {
   const { accountId, db } = run;
   const detail = await fetchCase(accountId, row);
   await purgeTerminalAcknowledgement(db, row.project_id, { case: detail });
   const { state, my_draft_id: heldId } = detail;
   const isOpen = isText(state) && canStartDeathInterview(state);
+  let base: string | undefined;
   if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
-    const held = await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' }));
-    // After a refusal it may be another one than the phone knows.
-    const base_answers = heldId === row.server_draft_id ? interview.base_answers : null;
-    if (await wentOnElsewhere(run, { ...interview, base_answers }, held, sentData))
+    const held = openCopy(
+      await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' })),
+    );
+    const known = { ...row, base_answers: interview.base_answers };
+    if (held && ((await isChangedElsewhere(db, known, held, sentData)) ?? (await hasMore(held.answers, sentData)))) {
       throw new ApiError(409, ErrorCode.CONFLICT);
+    }
+    if (held?.isRefused === false) base = held.draft.updated_at;
   }
-  if (isOpen && !HALF_DONE.includes(state)) return [];
+  if (isOpen && !HALF_DONE.includes(state)) return { versions: [], base };
   const versions = await finishedOfCase(accountId, row);
   const begun = timeOf(interview.draft.startedAt ?? interview.draft.createdAt);
-  return isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions;
-}
-
-/** Whether answers of the server's copy have changed since the phone last agreed with it, otherwise than here. */
-async function wentOnElsewhere(
-  { db }: UploadRun,
-  { id, base_updated_at, base_answers }: CompletedDraft,
-  held: unknown,
-  answers: Answers,
-): Promise<boolean> {
-  if (!isRecord(held) || !isRecord(held.draft) || held.draft.updated_at === base_updated_at) return false;
-  const now = answersIn(held);
-  if (base_answers === null) {
-    // It may be what the phone sent when it got no reply.
-    const known = await knownVersions(db, id);
-    if (isText(held.answers_sha256) && known?.includes(held.answers_sha256.toLowerCase())) return false;
-    return hasMore(now, answers);
-  }
-  return isChangedElsewhere(JSON.parse(base_answers), now, answers);
+  return { versions: isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions, base };
 }
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
-async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTarget): Promise<FinishedVersion[]> {
+async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTarget): Promise<Rivals> {
   const draft_id = await serverDraftId(accountId, target);
   const detail = await unlessMissing(fetchDetail(accountId, { draft_id, project_id: target.project_id ?? '' }));
   if (detail === undefined) throw new ApiError(409, ErrorCode.CASE_CLOSED);
-  return finishedVersion(detail);
+  return { versions: finishedVersion(detail) };
 }
 
 /** Whether the server has had all of the interview: it arrived before it was corrected, or its answers are all in there. */
@@ -166,29 +177,28 @@ async function addsNothing(
 }
 
 /**
- * Fails when the server has another copy in whose place this one would come, and its interviewer wasn't told of that. False
- * when there is nothing to send, because the server has had all of it. Without a case it asks only after an earlier try,
- * and for an interview from a backup.
+ * The interview as it is to be sent; undefined when the server has had all of it. Fails when the server has another copy in
+ * whose place this one would come, and its interviewer wasn't told of that. Without a case it asks only after an earlier
+ * try, and for an interview from a backup.
  */
 export async function checkServerCopy(
   run: UploadRun,
   draft: CompletedDraft,
   target: SubmissionTarget,
   answers: SentAnswers,
-): Promise<boolean> {
+): Promise<CompletedDraft | undefined> {
   const { db } = run;
   const { id } = draft;
   const row = await getDraftRow(db, id);
   const known = await knownVersions(db, id);
-  if (!row || !(row.death_id || known) || (await wasSentWith(run, id, answers.answersHash))) return true;
-  const versions = row.death_id ? await rivalsOfCase(run, row, draft, answers) : await versionOfInterview(run, target);
-  if (!isOther(versions, answers.sentData, [answers.answersHash, ...(known ?? [])])) return true;
-  if (await addsNothing(run, draft, answers, versions)) return false;
-  await noteVersions(
-    db,
-    id,
-    versions.map(({ sha256 }) => sha256),
-  );
+  if (!row || !(row.death_id || known) || (await wasSentWith(run, id, answers.answersHash))) return draft;
+  const rivals = row.death_id ? await rivalsOfCase(run, row, draft, answers) : await versionOfInterview(run, target);
+  const { versions, base = draft.base_updated_at } = rivals;
+  if (!isOther(versions, answers.sentData, [answers.answersHash, ...(known ?? [])])) {
+    return { ...draft, base_updated_at: base };
+  }
+  if (await addsNothing(run, draft, answers, versions)) return undefined;
+  await noteVersions(db, id, versions.map(toldOf));
   throw new ApiError(409, OVERTAKEN);
 }
 
