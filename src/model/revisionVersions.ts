@@ -14,11 +14,14 @@ export function changesBetween(before: Answers, after: Answers): Answers {
 /** The form suggests it as soon as its page is opened. */
 const SUGGESTED = 'narr_language';
 
-/** Whether the interview was no more than read in between. */
-export function isOnlyRead(before: Answers, after: Answers): boolean {
-  const suggested = before[SUGGESTED] || after[SUGGESTED];
-  return Object.keys(changesBetween({ ...before, [SUGGESTED]: suggested }, after)).length === 0;
+/** Without what the form has suggested in between. */
+export function changesGiven(before: Answers, after: Answers): Answers {
+  return changesBetween({ ...before, [SUGGESTED]: before[SUGGESTED] || after[SUGGESTED] }, after);
 }
+
+/** Whether the interview was no more than read in between. */
+export const isOnlyRead = (before: Answers, after: Answers): boolean =>
+  Object.keys(changesGiven(before, after)).length === 0;
 
 /** A version of a submitted interview, with the server's hash of its answers. */
 export interface InterviewVersion {

@@ -108,6 +108,10 @@ export const clockOffsetField = (): { clockOffsetSeconds?: number } =>
 /** The time by the server's clock, as far as it is known. */
 export const correctedNow = (): Date => new Date(Date.now() - (clock?.offsetSeconds ?? 0) * 1000);
 
+/** A time of this phone by the server's clock, in milliseconds. A small difference is only the way of the replies. */
+export const byServerClock = (time: string): number =>
+  Date.parse(time) - (clock && clockLevel(clock.offsetSeconds) !== 'ok' ? clock.offsetSeconds * 1000 : 0);
+
 const subscribe = (callback: () => void) => {
   subscribers.add(callback);
   return () => {

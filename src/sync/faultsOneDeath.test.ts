@@ -36,7 +36,7 @@ import {
 } from '../store/drafts/draftLists';
 import { holdDraftOpen } from '../store/drafts/openDrafts';
 import { sendRefusals } from '../store/sendErrors';
-import { workInBrowser } from '../testing/testBrowserWork';
+import { openedForm, workInBrowser } from '../testing/testBrowserWork';
 import { faultSeeds, startFaultRig, withFakeTime } from '../testing/testFaults';
 import { AT_WORK, draftOf, openInterview } from '../testing/testLoading';
 import { askConsent, DECEASED } from '../testing/testWork';
@@ -71,10 +71,13 @@ interface Mode {
   breaks?: boolean;
   /** The interview begins without a registered death. */
   unregistered?: boolean;
+  /** In the browser the interview is only opened, so nothing can replace what the phone has. */
+  looks?: boolean;
 }
 const MODES: [name: string, mode: Mode][] = [
   ['a phone and the browser', {}],
   ['a phone that is often offline', { offline: 0.4 }],
+  ['a browser in which nothing is answered', { looks: true, offline: 0.4 }],
   ['two phones', { phones: 2, offline: 0.4 }],
   ['a respondent who refuses', { refuses: true, offline: 0.2 }],
   ['a death that is cancelled', { cancels: true, offline: 0.2 }],
@@ -90,13 +93,19 @@ const changesIn = (answers: Answers | undefined): number[] =>
     .filter(Boolean)
     .map(Number);
 const last = (changes: readonly number[]) => changes.at(-1) ?? 0;
-/** Most answers have no history: one may be cleared, or become again what it was. */
-const FEVER = 'Id10147';
-const inShort = (answers: Answers | undefined) => [...changesIn(answers), answers?.[FEVER] ?? '-'].join(' ');
+/** Most answers have no history: one may be cleared, or become again what it was. Some are known beforehand. */
+const PLAIN: Record<string, [answer: string, otherwise?: string]> = {
+  Id10147: ['yes'],
+  Id10018: ['Devi'],
+  Id10053: ['Santal', '-'],
+};
+const PLAIN_NAMES = Object.keys(PLAIN);
+const inShort = (answers: Answers | undefined) =>
+  [...changesIn(answers), ...PLAIN_NAMES.map((name) => answers?.[name] ?? '-')].join(' ');
 
 withFakeTime();
 
-describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, breaks, unregistered }) => {
+describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, breaks, unregistered, looks }) => {
   test.each(faultSeeds)('seed %i: the last word counts', async (seed) => {
     const rig = await startFaultRig(seed, { phones, refuses: false });
     const { random, server, userId } = rig;
@@ -114,6 +123,8 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
     let refused = 0;
     const tell = (what: unknown) => {
       note('  told:', what);
+      // Nothing was answered elsewhere, so nothing may be gone.
+      if (looks) return;
       excused = changes;
       refused = 0;
     };
@@ -126,32 +137,35 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
      * Whether phones and server have the same answer. Otherwise one place may put back what another has replaced meanwhile,
      * and nobody could tell that from no change at all.
      */
-    async function agreeOnFever(here: Answers): Promise<boolean> {
+    async function agreeOn(question: string, here: Answers): Promise<boolean> {
       const copies = everyPhone.map(async (phone) => {
         const drafts = (await listDraftsNamed(rig.db(phone))).map(({ id }) => readStoredAnswers(rig.db(phone), id));
         const revisions = (await listLocalRevisions(rig.db(phone))).map(({ envelope }) => envelope.data);
         return [...(await Promise.all(drafts)), ...revisions];
       });
       const answers = [here, ...onServer(), ...(await Promise.all(copies)).flat()];
-      return new Set(answers.map((held) => held?.[FEVER])).size < 2;
+      return new Set(answers.map((held) => held?.[question])).size < 2;
     }
     /** Changes that the app was killed over: they may be there or not. */
     const unsaved = new Set<number>();
     /** What was entered by the changes that left the story as it was. */
-    const fevers = new Map<number, AnswerValue>();
+    const plain = new Map<number, { question: string; answer: AnswerValue }>();
     async function change(
       answers: Answers,
       save: (answers: Answers) => Promise<void>,
-      ofFever = 0.3,
+      ofPlain = 0.3,
     ): Promise<Answers> {
       vi.advanceTimersByTime(60_000);
       changes += 1;
       const number = changes;
       unsaved.add(number);
-      const changed: Answers = { ...answers, Id10013: 'yes', ...(number === 1 && { [FEVER]: 'yes' }) };
-      if (random() < ofFever && (await agreeOnFever(answers))) {
-        changed[FEVER] = answers[FEVER] ? undefined : 'yes';
-        fevers.set(number, changed[FEVER]);
+      const changed: Answers = { ...answers, Id10013: 'yes', ...(number === 1 && { Id10147: 'yes' }) };
+      const question = random.pick(PLAIN_NAMES);
+      if (random() < ofPlain && (await agreeOn(question, answers))) {
+        const [given, otherwise] = PLAIN[question] ?? [];
+        const answer = answers[question] === given ? otherwise : given;
+        changed[question] = answer;
+        plain.set(number, { question, answer });
       } else changed[STORY] = [...changesIn(answers), number].join(' ');
       await save(changed);
       unsaved.delete(number);
@@ -179,17 +193,24 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       note('supervisor:', state);
     }
 
-    const browser = await workInBrowser(server, PRACTICE.interviewer, async () => {
-      return (await askConsent(userId, rig.db(), 'granted')).envelope;
+    const browser = await workInBrowser(server, PRACTICE.interviewer, async (decision) => {
+      return (await askConsent(userId, rig.db(), decision)).envelope;
     });
     async function interviewInBrowser(): Promise<void> {
       const interview = await browser.open(death()?.death_id);
       if (!interview) return;
-      // A second refusal reads like the first, which the interviewer may just have read of and overruled: it isn't noticed.
       if (refuses && interview.refuse && random() < 0.2) {
         takeBack();
-        return interview.refuse();
+        return random() < 0.5 ? interview.refuseOnNotice?.() : interview.refuse();
       }
+      // A copy that was begun anew after a refusal, without any answer, tells nobody of that refusal.
+      if (interview.submit && (looks || (refused === 0 && random() < 0.3))) {
+        vi.advanceTimersByTime(60_000);
+        const isSaved = random() < 0.7;
+        note('browser looks', isSaved ? 'and saves' : '', inShort(interview.answers));
+        return isSaved ? interview.save(interview.answers) : undefined;
+      }
+      if (looks) return;
       note('browser opens', inShort(interview.answers));
       await change(interview.answers, interview.save, 0.7);
       if (!interview.submit || random() > 0.2) return;
@@ -225,7 +246,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const interview = await agree(db, draftId, loaded);
       const store = createInterviewStore(interview, draftId, AT_WORK);
       const stored = await store.load(draftId);
-      let answers = stored?.data ?? startAnswers(interview, { decision: 'granted' });
+      let answers = stored?.data ?? (await openedForm(startAnswers(interview, { decision: 'granted' })));
       if (refuses && stored && random() < 0.2) {
         takeBack();
         await decide(db, draftId, interview, 'refused');
@@ -316,6 +337,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const db = rig.db(phone);
       const texts = lines.map(({ text }) => text);
       if (texts.length === 0) return;
+      expect(looks ? texts : []).toEqual([]);
       tell(texts);
       if (held && random() < 0.5) await retryHeldDraft(db, held.id);
       else if (deletable) expect(await deleteUnsentDraft(db, deletable.id)).toBe(true);
@@ -415,12 +437,14 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const story = changesIn(interview);
       expect(story.filter((number) => number <= refused)).toEqual([]);
       const due = Array.from({ length: changes - excused }, (__, index) => excused + index + 1);
-      const isLost = (number: number) => !story.includes(number) && !fevers.has(number) && !unsaved.has(number);
+      const isLost = (number: number) => !story.includes(number) && !plain.has(number) && !unsaved.has(number);
       expect(due.filter(isLost)).toEqual([]);
-      const asked = due.filter((number) => fevers.has(number));
-      const lastWord = asked.findLastIndex((number) => !unsaved.has(number));
-      if (lastWord >= 0)
-        expect(asked.slice(lastWord).map((number) => fevers.get(number))).toContain(interview?.[FEVER]);
+      for (const name of PLAIN_NAMES) {
+        const asked = due.filter((number) => plain.get(number)?.question === name);
+        const lastWord = asked.findLastIndex((number) => !unsaved.has(number));
+        if (lastWord < 0) continue;
+        expect(asked.slice(lastWord).map((number) => plain.get(number)?.answer)).toContain(interview?.[name]);
+      }
       expect(await countLeft()).toEqual(everyPhone.map(() => 0));
       const isFinished = ![...server.state.drafts.values()].some(({ status }) => status === 'draft');
       for (const phone of interview && isFinished ? everyPhone : []) {

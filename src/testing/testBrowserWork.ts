@@ -1,13 +1,17 @@
 // What an interviewer does with the one interview of a server, as the requests of the browser front end, for tests in which
 // that interview is on a phone too.
+import { createWhoVaSession } from '@corvelle/quellform/surface';
 import type { PRACTICE } from '../../practice-server/accounts';
 import type { PracticeServer } from '../../practice-server/server';
 import { send } from '../../practice-server/testPhone';
-import type { ConsentEnvelope } from '../model/consent';
+import { builtInQuestionnaire } from '../definitions/builtInQuestionnaire';
+import type { ConsentDecision, ConsentEnvelope } from '../model/consent';
 import type { Answers } from '../model/draft';
 import type { SubmittedDraftSummary } from '../model/revision';
 import { sha256HexSync } from '../platform/crypto';
 import { canStartDeathInterview } from '../store/cases/deathActions';
+import { holdsMoreThanRefusal, refusalAnswers } from '../store/consent/consentAnswers';
+import { initialDataFromPrefill } from '../store/drafts/prefill';
 import { browserCookie } from './testBrowser';
 
 const COMPLETE = { valid: true, issues: [] };
@@ -19,13 +23,20 @@ interface BrowserInterview {
   submit?(): Promise<void>;
   /** The respondent takes everything back. */
   refuse?(): Promise<void>;
+  /** The same on the notice, after which the page is left before the refusal is submitted. */
+  refuseOnNotice?(): Promise<void>;
 }
 
-/** `askConsent`: what the respondent says to the project's notice. */
+/** What a phone's form holds when an interview is opened for the first time. */
+export async function openedForm(initialData: Answers = {}): Promise<Answers> {
+  return createWhoVaSession(await builtInQuestionnaire([]), { initialData }).data;
+}
+
+/** `askConsent`: records what the respondent says to the project's notice. */
 export async function workInBrowser(
   server: PracticeServer,
   person: typeof PRACTICE.interviewer,
-  askConsent: () => Promise<ConsentEnvelope>,
+  askConsent: (decision: ConsentDecision) => Promise<ConsentEnvelope>,
 ) {
   const cookie = await browserCookie(server, person);
   const access = await send(server, 'GET', '/api/v1/me/access', undefined, { cookie });
@@ -36,8 +47,10 @@ export async function workInBrowser(
     return reply;
   }
   async function answersOf(draftId: string): Promise<Answers> {
-    const { interview_outcome: _, ...answers } = (await ask('GET', `/drafts/${draftId}`)).envelope.data;
-    return answers;
+    const { envelope, prefill } = await ask('GET', `/drafts/${draftId}`);
+    const { interview_outcome: _, ...answers } = envelope.data;
+    if (envelope.data.interview_outcome || holdsMoreThanRefusal(answers)) return answers;
+    return { ...initialDataFromPrefill(prefill), Id10013: 'yes' };
   }
 
   async function openSubmitted({ va_sid, draft_id }: SubmittedDraftSummary): Promise<BrowserInterview> {
@@ -61,8 +74,10 @@ export async function workInBrowser(
 
   async function openDraft(draftId: string): Promise<BrowserInterview> {
     const path = `/drafts/${draftId}`;
+    const decide = async (decision: ConsentDecision) =>
+      void (await ask('POST', `${path}/consent`, { consent: await askConsent(decision) }));
     const { decision } = await ask('GET', `${path}/consent`);
-    if (decision !== 'granted') await ask('POST', `${path}/consent`, { consent: await askConsent() });
+    if (decision !== 'granted') await decide('granted');
     const save = async (answers: Answers, more = {}) => {
       const { updated_at } = (await ask('GET', path)).draft;
       // Only null clears an answer that came from a phone.
@@ -78,6 +93,11 @@ export async function workInBrowser(
       async refuse() {
         await save({ Id10013: 'no' }, { overwrite: true });
         await submit();
+      },
+      async refuseOnNotice() {
+        const held = (await ask('GET', path)).envelope.data;
+        if (holdsMoreThanRefusal(held)) await save(refusalAnswers(held), { overwrite: true });
+        await decide('refused');
       },
     };
   }

@@ -306,7 +306,13 @@ describe('with a server', () => {
     const [onServer] = phone.server.state.drafts.values();
     const updated_at = new Date(Date.now() + 60_000).toISOString();
     const answers_json = JSON.stringify({ ...answers, Id10007: 'From the browser' });
-    Object.assign(onServer ?? {}, { answers_json, updated_at, saved_at: updated_at, saved_by: 'browser' });
+    Object.assign(onServer ?? {}, {
+      answers_json,
+      updated_at,
+      saved_at: updated_at,
+      saved_by: 'browser',
+      answers_sha256: null,
+    });
     await answer(begun, { ...answers, Id10007: 'Typed offline' });
     await syncDrafts(phone.userId, phone.db, [projectId]);
 
@@ -345,7 +351,7 @@ describe('with a server', () => {
     if (!onServer) throw new Error('nothing was sent');
     onServer.answers_json = JSON.stringify({ Id10013: 'yes', Id10018: 'From the browser' });
     onServer.updated_at = new Date(Date.now() + 60_000).toISOString();
-    Object.assign(onServer, { saved_at: onServer.updated_at, saved_by: 'browser' });
+    Object.assign(onServer, { saved_at: onServer.updated_at, saved_by: 'browser', answers_sha256: null });
 
     await answer(begun, { Id10013: 'yes', Id10017: 'Typed offline' });
     await syncDrafts(phone.userId, phone.db, [flat.projectId]);

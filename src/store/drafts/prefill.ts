@@ -29,22 +29,33 @@ const text = (value: AnswerValue) => JSON.stringify(value ?? '');
 export const automaticNames = ({ questions }: Pick<InstrumentDefinition, 'questions'>): Set<string> =>
   new Set(questions.filter(({ control }) => control === 'calculated' || control === 'system').map(({ name }) => name));
 
-/**
- * Whether a refusal would take answers that somebody has given: more than the prefill, the questionnaire's own values,
- * the interviewer's particulars and what a refusal keeps.
- */
+const isEmpty = (answer: AnswerValue) => ['', []].map(text).includes(text(answer));
+
+/** Of these answers what nobody has given: the prefill, the questionnaire's own values and the interviewer's particulars. */
+export function filledIn(
+  { questions }: Pick<InstrumentDefinition, 'questions'>,
+  answers: Answers,
+  prefill: InterviewPrefill | null | undefined,
+): Answers {
+  const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
+  const defaults = new Map(questions.map(({ name, defaultValue }) => [name, defaultValue]));
+  const isFilledIn = ([name, answer]: [string, AnswerValue]) =>
+    RECALL_NAMES.some((recalled) => recalled === name) ||
+    (!isEmpty(answer) && [known[name], defaults.get(name)].map(text).includes(text(answer)));
+  return Object.fromEntries(Object.entries(answers).filter(isFilledIn));
+}
+
+/** Whether a refusal would take answers that somebody has given. */
 export function hasGivenAnswers(
   instrument: Pick<InstrumentDefinition, 'questions'>,
   answers: Answers,
   prefill: InterviewPrefill | null | undefined,
 ): boolean {
-  const ignored = new Set([...RECALL_NAMES, ...Object.keys(refusalAnswers(answers)), ...automaticNames(instrument)]);
-  const defaults = new Map(instrument.questions.map(({ name, defaultValue }) => [name, defaultValue]));
-  const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
-  return Object.entries(answers).some(([name, answer]) => {
-    const filledIn = ['', [], known[name], defaults.get(name)].map(text);
-    return !ignored.has(name) && !filledIn.includes(text(answer));
-  });
+  const others = { ...refusalAnswers(answers), ...filledIn(instrument, answers, prefill) };
+  const automatic = automaticNames(instrument);
+  return Object.entries(answers).some(
+    ([name, answer]) => !isEmpty(answer) && !Object.hasOwn(others, name) && !automatic.has(name),
+  );
 }
 
 /**

@@ -131,7 +131,7 @@ export async function pushSnapshot(
   if (conflict) await tellWhenOpened(db, id);
   await forgetEarlierVersions(db, id, reply.sentHash);
   if (!(await storeAgreed(db, item, local.data, item.envelope, item.updated_at, summary))) {
-    await rememberPushed(db, item, summary);
+    await rememberPushed(db, item, local.data, summary);
     return localKept(id);
   }
   if (resumes) await deleteMeta(db, [META.resumeAfterConsent + id]);
@@ -197,11 +197,23 @@ async function storeAgreed(
  * The form saved while the server took the older text. The row stays dirty, but it is based on what the server has now;
  * without this the next push would look like another device's.
  */
-async function rememberPushed(db: StoreHandle, item: SyncItem, summary: ServerDraftSummary): Promise<void> {
+async function rememberPushed(
+  db: StoreHandle,
+  item: SyncItem,
+  answers: Answers,
+  summary: ServerDraftSummary,
+): Promise<void> {
   await db.runAsync(
-    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?
+    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = ?
     WHERE id = ? AND server_draft_id IS ? AND base_updated_at IS ?`,
-    [summary.draft_id, summary.updated_at, item.id, item.server_draft_id, item.base_updated_at],
+    [
+      summary.draft_id,
+      summary.updated_at,
+      JSON.stringify(answers),
+      item.id,
+      item.server_draft_id,
+      item.base_updated_at,
+    ],
   );
 }
 

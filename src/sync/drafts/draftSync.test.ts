@@ -24,6 +24,8 @@ const NEWER_KEPT = 'This interview was also edited on another device; the newer 
 const LOCAL_KEPT = 'This interview changed on this device while it was syncing; the local version was kept.';
 const SYNC = '/api/v1/intake/drafts/sync';
 const LOCKED = { Id10002: 'veryl', Id10003: 'low', Id10010: 'Asha Namuna', Id10010c: '1001' };
+/** Of the deceased, from the registration. */
+const KNOWN = { Id10017: 'Kamala', Id10018: 'Misal', Id10019: 'female', Id10022: 'yes', Id10023_b: '2026-01-20' };
 const DEFAULTS = { instrumentId: 'va_who_2022', instrumentVersion: '1', currentSection: 'intro' };
 
 let phone: Awaited<ReturnType<typeof signInTestInterviewer>>;
@@ -161,25 +163,61 @@ test('who began an interview twice hears that one was replaced also when the rep
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBe(true);
 });
 
+/** What the form enters by itself as soon as its pages are opened. */
+const FILLED_IN = { Id10051: 'yes', Id10053: '-', Id10010a: 34, narr_language: 'english' };
+const saved = (answers: Answers) => ({ answers_json: JSON.stringify(answers), answers_sha256: null });
+const agreed = { Id10013: 'yes' };
+/** An interview that the phone has from the server, before and after the first answer, or has begun by itself. */
+const origins = {
+  shared: async (id: string) => {
+    await answer(id, { Id10017: 'Meera' });
+    await sync(id);
+  },
+  begunThere: async (id: string) => {
+    await origins.apart();
+    changeInBrowser(saved({}));
+    await reconcile(phone.db, null, id);
+  },
+  apart: async () => {
+    const other = crypto.randomUUID();
+    await answer(other, {}, otherDb);
+    await sync(other, otherDb);
+  },
+};
 test.each([
-  ['chose another language in an interview of both', true, {}, 'Devi'],
-  ['began it too', false, { answers_json: '{"Id10013":"yes"}', answers_sha256: null }, 'Devi'],
+  ['in another language', origins.shared, {}, 'Devi'],
   [
-    'began it too and cleared what was known',
-    false,
-    { answers_json: '{"Id10013":"yes","Id10017":"Kamala"}', answers_sha256: null },
-    undefined,
+    'on the page of the narrative',
+    origins.shared,
+    saved({ ...agreed, Id10017: 'Meera', narr_language: 'english' }),
+    'Devi',
   ],
-])('who later %s in the browser, replaces answers only by others', async (_, isShared, change, surname) => {
-  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
-  const [first, db] = isShared ? [id, phone.db] : [other, otherDb];
-  await answer(first, { Id10017: 'Meera' }, db);
-  await sync(first, db);
-  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
-  changeInBrowser(change);
-  expect(await sync(id)).toMatchObject({ conflict: surname === undefined });
-  const held = JSON.parse(onServer()[0]?.answers_json ?? '');
-  expect([held.Id10018, (await stored(id)).Id10018]).toEqual([surname, surname]);
+  ['for the first time', origins.begunThere, saved({ ...agreed, ...KNOWN, ...FILLED_IN }), 'Devi'],
+  ['after both had begun', origins.apart, saved(agreed), 'Devi'],
+  ['after both had begun, on its first pages', origins.apart, saved({ ...agreed, ...KNOWN, ...FILLED_IN }), 'Devi'],
+  ['without a known answer', origins.apart, saved({ ...agreed, ...KNOWN, Id10018: undefined }), undefined],
+])(
+  'an interview that was later saved elsewhere %s replaces answers only by others',
+  async (_, begin, change, surname) => {
+    const id = crypto.randomUUID();
+    await begin(id);
+    await answer(id, { Id10017: 'Meera', Id10018: 'Devi', narr_language: 'hindi' });
+    changeInBrowser(change);
+    expect(await sync(id)).toMatchObject({ conflict: surname === undefined });
+    const held = JSON.parse(onServer()[0]?.answers_json ?? '');
+    expect([held.Id10018, (await stored(id)).Id10018]).toEqual([surname, surname]);
+  },
+);
+
+test('an answer that was cleared elsewhere after a lost reply stays cleared', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera', Id10147: 'yes' });
+  phone.server.misbehave({ path: SYNC, drop: 'after' });
+  await expect(sync(id)).rejects.toThrow();
+  await answer(id, { Id10017: 'Meera', Id10147: 'yes', Id10018: 'Devi' });
+  changeInBrowser(saved({ Id10013: 'yes', Id10017: 'Meera' }));
+  expect(await sync(id)).toMatchObject({ conflict: true });
+  expect(await stored(id)).not.toHaveProperty('Id10147');
 });
 
 test('a page that was turned replaces no answer from the browser', async () => {
@@ -225,6 +263,8 @@ test('answers that the respondent took back in the browser don’t return to the
 async function refuseElsewhere(): Promise<void> {
   await queueInterview(otherDb, { Id10013: 'no' }, { binding: { deathId: detail.death_id } });
   await uploadQueuedWork(phone.userId, otherDb);
+  // The server gives no time twice, and may be a little ahead of the phone.
+  await vi.waitUntil(() => Date.now() > Date.parse(onServer()[0]?.updated_at ?? ''), { interval: 1 });
 }
 /** Noted before the visit, and sent now. */
 async function sendRefusedCall(): Promise<void> {
@@ -446,19 +486,24 @@ test('a refusal that the server holds replaces the answers on the phone', async 
   expect((await loadConsents(phone.db)).get(`consent:server-refused:${id}`)).toBe(true);
 });
 
+const FROM_BROWSER = { answers_json: '{"Id10013":"yes"}', answers_sha256: null, consent: { decision: 'refused' } };
 test.each([
-  ['after some answers', '{"Id10013":"yes"}', {}],
-  ['before any answer', '{}', { saved_at: null }],
+  ['begun here, after some answers there', false, {}, 'Devi'],
+  ['begun here, before any answer there', false, { answers_json: '{}', saved_at: null }, 'Devi'],
+  ['of both that was answered here before', true, {}, undefined],
+  ['of both that is answered here later', true, {}, 'Devi', '2100-01-01T08:00:00.000Z'],
 ])(
-  'a refusal on the notice elsewhere, %s, is not undone by an interview that was begun here',
-  async (_, emptied, more) => {
+  'a refusal on the notice elsewhere is not undone by an interview %s',
+  async (_, isShared, change, surname, at?: string) => {
     const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
-    await answer(other, { Id10017: 'Radha' }, otherDb);
-    await sync(other, otherDb);
-    await answer(id, { Id10017: 'Radha', Id10018: 'Devi' });
-    changeInBrowser({ answers_json: emptied, answers_sha256: null, consent: { decision: 'refused' }, ...more });
-    await sync(id).catch(() => {});
+    const [first, db] = isShared ? [id, phone.db] : [other, otherDb];
+    await answer(first, { Id10017: 'Radha' }, db);
+    await sync(first, db);
+    await answer(id, { Id10017: 'Radha', Id10018: 'Devi' }, phone.db, at);
+    changeInBrowser({ ...FROM_BROWSER, ...change });
+    const emptied = onServer()[0]?.answers_json;
+    await sync(id);
     expect(onServer()[0]?.answers_json).toBe(emptied);
-    expect(await stored(id)).toMatchObject({ Id10018: 'Devi' });
+    expect((await stored(id)).Id10018).toBe(surname);
   },
 );

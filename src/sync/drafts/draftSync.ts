@@ -14,6 +14,7 @@ import {
 import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { isOutOfReach } from '../../server/network';
+import { byServerClock } from '../../server/phoneClock';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { isContradicted } from '../../store/cases/followRegistration';
 import { holdsMoreThanRefusal, isRefused, refusalAnswers } from '../../store/consent/consentAnswers';
@@ -31,7 +32,7 @@ import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
-import { hasMore, isChangedElsewhere, isConsentNew } from './ownAnswers';
+import { hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
   answersHeld,
@@ -199,19 +200,41 @@ const unlessRefused = <Found>(request: Promise<Found>): Promise<Found | undefine
   });
 
 /** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
-async function isRefusedSince(
-  accountId: string,
-  item: SyncItem,
-  { startedAt, createdAt }: DraftEnvelope,
-  state: unknown,
-  held: FetchedServerDraft | undefined,
-) {
-  const begun = Date.parse(startedAt ?? createdAt);
-  // Of a "no" to the questionnaire's own question the server tells by itself.
-  if (held?.isRefused && !isRefused(held.envelope.data)) return Date.parse(held.draft.updated_at) > begun;
+async function isRefusedSince(accountId: string, item: SyncItem, { startedAt, createdAt }: DraftEnvelope) {
   // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
-  const finished = state === 'refused' ? await finishedOfCase(accountId, item) : [];
+  const begun = byServerClock(startedAt ?? createdAt);
+  const finished = await finishedOfCase(accountId, item);
   return finished.some(({ answers, changedAt }) => changedAt > begun && !holdsMoreThanRefusal(answers));
+}
+
+/** The server has a copy already: another one may have come there since the phone last agreed with it. */
+async function sendOver(
+  accountId: string,
+  db: StoreHandle,
+  item: SyncItem,
+  local: DraftEnvelope,
+  held: FetchedServerDraft,
+): Promise<DraftSyncResult> {
+  const copy = { ...held, answers: answersHeld(held.envelope) };
+  const isChanged = (await isChangedElsewhere(db, item, copy, local.data)) ?? true;
+  const wasTakenBack = await isTakenBack(db, item, copy, local);
+  const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
+  if (isOnlyTurned && (isChanged || wasTakenBack)) return takeOver(db, item, held);
+  if (wasTakenBack) {
+    // What was answered before the refusal goes here too. Anything later stays on the phone until the interview is finished.
+    const isOlder = Date.parse(held.draft.updated_at) > byServerClock(item.updated_at);
+    if (!item.server_draft_id || !isOlder) {
+      await blockSync(db, item);
+      return nothingDone(item.id);
+    }
+    await tellWhenOpened(db, item.id);
+    return takeOver(db, item, held);
+  }
+  // Noted first, since the reply that tells of it may be lost.
+  if (isChanged) await tellWhenOpened(db, item.id);
+  // A copy that has nothing of its own may still have been saved last: this one goes on from there.
+  const goesOn = !isChanged && held.isRefused === false;
+  return pushSnapshot(accountId, db, item, local, goesOn ? held.draft.updated_at : item.base_updated_at);
 }
 
 /** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */
@@ -244,21 +267,13 @@ export async function syncDraftSnapshot(accountId: string, db: StoreHandle, item
     const { state, my_draft_id: begunId } = (await unlessRefused(fetchCase(accountId, item))) ?? {};
     // Begun elsewhere too, or here when no reply came back.
     if (isText(begunId)) held = await unlessRefused(fetchServerDraft(accountId, begunId, item.project_id));
-    if (await isRefusedSince(accountId, item, local, state, held)) {
+    // After a refusal somebody may have begun anew.
+    if ((state === 'refused' || held) && (await isRefusedSince(accountId, item, local))) {
       await blockSync(db, item);
       return nothingDone(item.id);
     }
   }
-  if (!held) return pushSnapshot(accountId, db, item, local);
-  const copy = { ...held, answers: answersHeld(held.envelope) };
-  const isChanged = (await isChangedElsewhere(db, item, copy, local.data)) ?? true;
-  const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
-  if (isChanged && isOnlyTurned) return takeOver(db, item, held);
-  // Noted first, since the reply that tells of it may be lost.
-  if (isChanged) await tellWhenOpened(db, item.id);
-  // A copy that has nothing of its own may still have been saved last: this one goes on from there.
-  const goesOn = !isChanged && held.isRefused === false;
-  return pushSnapshot(accountId, db, item, local, goesOn ? held.draft.updated_at : item.base_updated_at);
+  return held ? sendOver(accountId, db, item, local, held) : pushSnapshot(accountId, db, item, local);
 }
 
 const settled = (draft: DraftRow | null): CaseDraftReconciliation => ({

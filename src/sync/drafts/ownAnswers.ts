@@ -1,13 +1,15 @@
 // Whether one copy of an interview has anything that another one lacks.
 import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
-import type { Answers, CompletedDraft, DraftRow, InterviewPrefill } from '../../model/draft';
-import { changesBetween } from '../../model/revisionVersions';
+import type { Answers, CompletedDraft, DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
+import { changesBetween, changesGiven } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
-import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
+import { byServerClock } from '../../server/phoneClock';
+import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
+import { getDraftPrefill } from '../../store/drafts/draftLists';
 import { knownVersions } from '../../store/drafts/knownVersions';
-import { automaticNames, initialDataFromPrefill } from '../../store/drafts/prefill';
+import { automaticNames, filledIn, initialDataFromPrefill } from '../../store/drafts/prefill';
 import type { ServerDraftSummary } from './serverDrafts';
 
 /** The server adds the outcome. */
@@ -31,6 +33,27 @@ export interface OpenCopy {
   answers: Answers;
   prefill: InterviewPrefill;
   answersSha256: string | null;
+  isRefused: boolean | undefined;
+}
+
+/** What the phone knows of the last time that it and the server agreed. */
+type Agreement = Pick<DraftRow, 'id' | 'server_draft_id' | 'base_updated_at'> & Pick<CompletedDraft, 'base_answers'>;
+
+/** What the server's copy and the phone's had in common; undefined when nobody knows that. */
+async function commonAnswers(
+  db: StoreHandle,
+  { id, server_draft_id, base_answers }: Agreement,
+  { draft, answers, prefill }: OpenCopy,
+): Promise<Answers | undefined> {
+  const isShared = draft.draft_id === server_draft_id;
+  // What was sent may have arrived although no reply came back.
+  if (isShared ? !base_answers : (await knownVersions(db, id))?.length) return undefined;
+  const agreed: Answers = isShared && base_answers ? JSON.parse(base_answers) : {};
+  if (holdsMoreThanRefusal(agreed)) return agreed;
+  // Begun here and there since, with what was known beforehand. The registration may have been corrected meanwhile.
+  if (!holdsMoreThanRefusal(answers)) return answers;
+  const begunWith = filledIn(await builtInQuestionnaire([]), answers, await getDraftPrefill(db, id));
+  return { ...initialDataFromPrefill(prefill), ...begunWith };
 }
 
 /**
@@ -39,21 +62,33 @@ export interface OpenCopy {
  */
 export async function isChangedElsewhere(
   db: StoreHandle,
-  known: Pick<DraftRow, 'id' | 'server_draft_id' | 'base_updated_at'> & Pick<CompletedDraft, 'base_answers'>,
-  { draft, answers, prefill, answersSha256 }: OpenCopy,
+  known: Agreement,
+  copy: OpenCopy,
   here: Answers,
 ): Promise<boolean | undefined> {
+  const { draft, answers, answersSha256 } = copy;
   if (draft.updated_at === known.base_updated_at) return false;
-  // It may be what the phone sent when it got no reply.
   if (answersSha256 && (await knownVersions(db, known.id))?.includes(answersSha256)) return false;
-  let base: Answers | undefined;
-  if (draft.draft_id === known.server_draft_id) base = known.base_answers ? JSON.parse(known.base_answers) : undefined;
-  // Begun here and there by itself, with the same that was known beforehand.
-  else base = holdsMoreThanRefusal(answers) ? (initialDataFromPrefill(prefill) ?? {}) : answers;
+  const base = await commonAnswers(db, known, copy);
   if (!base) return undefined;
-  const changes = changesBetween(base, answers);
+  const changes = changesGiven(base, answers);
   const own = Object.fromEntries(Object.entries(here).filter(([name]) => name in changes));
   return (await hasMore(changes, own)) || hasMore(own, changes);
+}
+
+/**
+ * Whether the respondent has refused the notice elsewhere, unknown to this phone, after the interview had begun here. Of a
+ * "no" to the questionnaire's own question the server tells by itself.
+ */
+export async function isTakenBack(
+  db: StoreHandle,
+  { id, base_updated_at }: Agreement,
+  { draft, answers, isRefused: isRefusal }: OpenCopy,
+  { startedAt, createdAt }: DraftEnvelope,
+): Promise<boolean> {
+  if (!isRefusal || isRefused(answers) || holdsMoreThanRefusal(answers)) return false;
+  if (draft.updated_at === base_updated_at || (await isConsentNew(db, id))) return false;
+  return Date.parse(draft.updated_at) > byServerClock(startedAt ?? createdAt);
 }
 
 /** Consent that was given after a refusal is news whatever the answers are. */

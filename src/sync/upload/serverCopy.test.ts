@@ -52,16 +52,28 @@ async function loseReply(deathId?: string, id: string = crypto.randomUUID()): Pr
 }
 
 /** One that the server has too. */
-async function beginInterview(deathId: string, name = 'Begun', id: string = crypto.randomUUID()): Promise<string> {
+async function beginInterview(
+  deathId: string,
+  name = 'Begun',
+  id: string = crypto.randomUUID(),
+  db = phone.db,
+): Promise<string> {
   const place = { projectId: 'RIVER', siteId: 'R1' };
-  await createDraftStore(phone.db, { ...place, binding: { projectId: 'RIVER', deathId } }).save(
+  await createDraftStore(db, { ...place, binding: { projectId: 'RIVER', deathId } }).save(
     testDraft(id, named(name), new Date().toISOString()),
   );
-  await syncInterviewer(phone.userId, phone.db);
+  await syncInterviewer(phone.userId, db);
   return id;
 }
 
 /** The same interviewer at another phone. */
+async function beginElsewhere(deathId: string, change = {}): Promise<void> {
+  const other = await openTestStore();
+  await beginInterview(deathId, undefined, undefined, other);
+  const begun = { answers_json: '{"Id10013":"yes"}', answers_sha256: null, updated_at: later(), ...change };
+  for (const held of phone.server.state.drafts.values()) if (held.status === 'draft') Object.assign(held, begun);
+  await other.closeAsync();
+}
 async function finishElsewhere(deathId: string, answers: Answers = named('Elsewhere')): Promise<void> {
   const other = await openTestStore();
   const id = await queueInterview(other, answers, { binding: { deathId } });
@@ -132,6 +144,14 @@ test.each([
     },
   ],
   [
+    'was begun elsewhere too, where the family refused the notice',
+    async (deathId: string) => {
+      const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+      await beginElsewhere(deathId, { consent: { decision: 'refused' } });
+      return id;
+    },
+  ],
+  [
     'was put back elsewhere after it had arrived without a reply',
     async (deathId: string) => {
       const id = await beginInterview(deathId);
@@ -176,7 +196,9 @@ test('an interview whose first refusal was overruled is held again when the fami
   const deathId = await deathOnPhone();
   const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
   await finishElsewhere(deathId, { Id10013: 'no' });
+  await beginElsewhere(deathId);
   await upload();
+  expect(await getDraftRow(phone.db, id)).toMatchObject({ upload_issue: 'overtaken' });
   await finishElsewhere(deathId, { Id10013: 'no' });
   await retryHeldDraft(phone.db, id);
   await upload();

@@ -2,7 +2,7 @@
 // corrected or changed elsewhere since, so that is left to the interviewer.
 import { authedRequest } from '../../accounts/authedRequest';
 import { parseTime } from '../../lib/dates';
-import { isRecord, isSha256, isText } from '../../lib/guards';
+import { isOffsetTimestamp, isRecord, isSha256, isText } from '../../lib/guards';
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import { isKnownVersion } from '../../model/revisionVersions';
@@ -10,13 +10,21 @@ import { sha256HexSync } from '../../platform/crypto';
 import { readLastChange } from '../../server/accessSummary';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
+import { byServerClock } from '../../server/phoneClock';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { getDraftRow } from '../../store/drafts/draftLists';
 import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
-import { hasMore, isChangedElsewhere, isConsentNew, type OpenCopy, withoutOutcome } from '../drafts/ownAnswers';
+import {
+  hasMore,
+  isChangedElsewhere,
+  isConsentNew,
+  isTakenBack,
+  type OpenCopy,
+  withoutOutcome,
+} from '../drafts/ownAnswers';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
 import { fetchServerDraft } from '../drafts/serverDrafts';
 import { serverDraftId } from './attachmentUpload';
@@ -98,7 +106,7 @@ export async function fetchCase(
 }
 
 /** Read as it is: a damaged copy must not keep the phone's other interviews from being sent. */
-function openCopy(detail: unknown): (OpenCopy & { isRefused: boolean | undefined }) | undefined {
+function openCopy(detail: unknown): OpenCopy | undefined {
   if (!isRecord(detail) || !isRecord(detail.draft)) return undefined;
   const { draft, prefill, answers_sha256: hash, last_change } = detail;
   return {
@@ -132,19 +140,25 @@ async function rivalsOfCase(
   const { state, my_draft_id: heldId } = detail;
   const isOpen = isText(state) && canStartDeathInterview(state);
   let base: string | undefined;
+  let isBegunThere = false;
   if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
     const held = openCopy(
       await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' })),
     );
-    const known = { ...row, base_answers: interview.base_answers };
-    if (held && ((await isChangedElsewhere(db, known, held, sentData)) ?? (await hasMore(held.answers, sentData)))) {
-      throw new ApiError(409, ErrorCode.CONFLICT);
+    if (held) {
+      const known = { ...row, base_answers: interview.base_answers };
+      const isChanged = await isChangedElsewhere(db, known, held, sentData);
+      if (isChanged ?? (await hasMore(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
+      if (await isTakenBack(db, known, held, interview.draft)) throw new ApiError(409, ErrorCode.CONFLICT);
+      const goesOn = isChanged === false && held.isRefused === false;
+      if (goesOn && isOffsetTimestamp(held.draft.updated_at)) base = held.draft.updated_at;
+      isBegunThere = heldId !== row.server_draft_id;
     }
-    if (held?.isRefused === false) base = held.draft.updated_at;
   }
-  if (isOpen && !HALF_DONE.includes(state)) return { versions: [], base };
+  // After a refusal somebody may have begun anew.
+  if (isOpen && !isBegunThere && !HALF_DONE.includes(state)) return { versions: [], base };
   const versions = await finishedOfCase(accountId, row);
-  const begun = timeOf(interview.draft.startedAt ?? interview.draft.createdAt);
+  const begun = byServerClock(interview.draft.startedAt ?? interview.draft.createdAt);
   return { versions: isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions, base };
 }
 
