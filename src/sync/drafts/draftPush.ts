@@ -9,6 +9,8 @@ import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { clockOffsetField } from '../../server/phoneClock';
 import { isContradicted } from '../../store/cases/followRegistration';
+import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
+import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
@@ -34,6 +36,7 @@ import {
   localKept,
   nothingDone,
   OPEN,
+  readSyncItem,
   type SyncItem,
   UNCHANGED,
 } from './syncItem';
@@ -203,18 +206,24 @@ async function rememberPushed(
   answers: Answers,
   summary: ServerDraftSummary,
 ): Promise<void> {
-  await db.runAsync(
-    `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = ?
-    WHERE id = ? AND server_draft_id IS ? AND base_updated_at IS ?`,
-    [
-      summary.draft_id,
-      summary.updated_at,
-      JSON.stringify(answers),
-      item.id,
-      item.server_draft_id,
-      item.base_updated_at,
-    ],
-  );
+  const { id, server_draft_id, base_updated_at } = item;
+  await runInTransaction(db, async (tx) => {
+    const now = await readSyncItem(tx, id);
+    // The respondent may have taken back meanwhile what was sent.
+    const isRefused = !now || !holdsMoreThanRefusal((JSON.parse(now.envelope) as DraftEnvelope).data);
+    await tx.runAsync(
+      `UPDATE drafts SET server_draft_id = ?, base_updated_at = ?, base_answers = ?
+      WHERE id = ? AND server_draft_id IS ? AND base_updated_at IS ?`,
+      [
+        summary.draft_id,
+        summary.updated_at,
+        isRefused ? null : JSON.stringify(answers),
+        id,
+        server_draft_id,
+        base_updated_at,
+      ],
+    );
+  });
 }
 
 async function keepPushRefusal(db: StoreHandle, item: SyncItem, error: unknown): Promise<void> {

@@ -7,7 +7,12 @@ import { listCases } from '../../store/cases/cases';
 import { loadConsents } from '../../store/consent/consentStore';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
-import { deleteUnsentDraft, markCompleted, reopenCompletedDraft } from '../../store/drafts/draftLifecycle';
+import {
+  clearRefusedDraft,
+  deleteUnsentDraft,
+  markCompleted,
+  reopenCompletedDraft,
+} from '../../store/drafts/draftLifecycle';
 import { countDrafts, getDraftRow } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { holdDraftOpen } from '../../store/drafts/openDrafts';
@@ -220,6 +225,53 @@ test('an answer that was cleared elsewhere after a lost reply stays cleared', as
   expect(await stored(id)).not.toHaveProperty('Id10147');
 });
 
+test('an answer stays cleared when the browser has put back what an earlier push held', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  await sync(id);
+  const { answers_json, answers_sha256 } = onServer()[0] ?? {};
+  await answer(id, { Id10017: 'Meera', Id10147: 'yes' });
+  phone.server.misbehave({ path: SYNC, drop: 'after' });
+  await expect(sync(id)).rejects.toThrow();
+  changeInBrowser({ answers_json, answers_sha256 });
+  expect(await sync(id)).toMatchObject({ conflict: true });
+  expect(await stored(id)).not.toHaveProperty('Id10147');
+});
+
+test('an answer that was cleared after a backup stays cleared when that is restored', async () => {
+  const id = crypto.randomUUID();
+  const backup = { Id10017: 'Meera', Id10147: 'yes' };
+  await answer(id, backup);
+  await setMeta(phone.db, META.knownVersions + id, []);
+  for (const answers of [backup, { Id10017: 'Meera' }]) {
+    await answer(id, answers, otherDb);
+    await sync(id, otherDb);
+  }
+  await sync(id);
+  expect(await stored(id)).not.toHaveProperty('Id10147');
+});
+
+test('what the server has from this phone is no other copy, even if it tells another hash or none', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  phone.server.misbehave({ path: SYNC, drop: 'after' });
+  await expect(sync(id)).rejects.toThrow();
+  Object.assign(onServer()[0] ?? {}, { answers_sha256: null });
+  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
+  await sync(id);
+  expect(await getMeta(phone.db, META.replacedByNewer + id)).toBeUndefined();
+});
+
+test('a mere look replaces nothing when the questionnaire doesn’t take the account’s name', async () => {
+  for (const user of phone.server.state.users.values()) user.name = 'आशा नमूना';
+  const id = crypto.randomUUID();
+  await origins.apart();
+  await answer(id, { ...KNOWN, Id10010: 'Asha', Id10147: 'yes' });
+  changeInBrowser(saved({ ...agreed, ...KNOWN, ...FILLED_IN }));
+  expect(await sync(id)).toMatchObject({ conflict: false });
+  expect(await stored(id)).toHaveProperty('Id10147');
+});
+
 test('a page that was turned replaces no answer from the browser', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
@@ -287,6 +339,14 @@ test.each([
   await sync(id);
   expect(onServer().filter(({ status }) => status === 'draft')).toHaveLength(sent);
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_blocked: 1 - sent });
+});
+
+test('nothing stays of answers that are refused while they are being sent', async () => {
+  const id = crypto.randomUUID();
+  await answer(id, { Id10017: 'Meera' });
+  phone.intercept(SYNC, () => clearRefusedDraft(phone.db, id));
+  await sync(id);
+  expect(JSON.stringify(await readSyncItem(phone.db, id))).not.toContain('Meera');
 });
 
 test('what is typed while the interview is being sent stays, and is no conflict the next time', async () => {
@@ -507,3 +567,15 @@ test.each([
     expect((await stored(id)).Id10018).toBe(surname);
   },
 );
+
+test('a refusal elsewhere is not undone by an interview from there on a phone whose clock is behind', async () => {
+  const [id, other] = [crypto.randomUUID(), crypto.randomUUID()];
+  phone.server.misbehave({ path: '*', times: 100, clockOffsetSeconds: 3600 });
+  await answer(other, { Id10017: 'Radha' }, otherDb);
+  await sync(other, otherDb);
+  await reconcile(phone.db, null, id);
+  changeInBrowser(FROM_BROWSER);
+  await answer(id, { Id10017: 'Radha', Id10018: 'Devi' }, phone.db, '2100-01-01T08:00:00.000Z');
+  await sync(id);
+  expect(onServer()[0]?.answers_json).toBe(FROM_BROWSER.answers_json);
+});

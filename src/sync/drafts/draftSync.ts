@@ -32,7 +32,7 @@ import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
-import { hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './ownAnswers';
+import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
   answersHeld,
@@ -200,11 +200,10 @@ const unlessRefused = <Found>(request: Promise<Found>): Promise<Found | undefine
   });
 
 /** Whether the respondent has refused elsewhere after the interview had begun here, unknown to the server. */
-async function isRefusedSince(accountId: string, item: SyncItem, { startedAt, createdAt }: DraftEnvelope) {
+async function isRefusedSince(accountId: string, item: SyncItem, local: DraftEnvelope) {
   // A call that was refused leaves the same state, and is often sent long after the visit at which the family agreed.
-  const begun = byServerClock(startedAt ?? createdAt);
   const finished = await finishedOfCase(accountId, item);
-  return finished.some(({ answers, changedAt }) => changedAt > begun && !holdsMoreThanRefusal(answers));
+  return finished.some(({ answers, changedAt }) => changedAt > begunAt(local) && !holdsMoreThanRefusal(answers));
 }
 
 /** The server has a copy already: another one may have come there since the phone last agreed with it. */
@@ -216,10 +215,10 @@ async function sendOver(
   held: FetchedServerDraft,
 ): Promise<DraftSyncResult> {
   const copy = { ...held, answers: answersHeld(held.envelope) };
-  const isChanged = (await isChangedElsewhere(db, item, copy, local.data)) ?? true;
+  const isChanged = await isChangedElsewhere(db, item, copy, local.data);
   const wasTakenBack = await isTakenBack(db, item, copy, local);
   const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
-  if (isOnlyTurned && (isChanged || wasTakenBack)) return takeOver(db, item, held);
+  if (isOnlyTurned && isChanged !== false) return takeOver(db, item, held);
   if (wasTakenBack) {
     // What was answered before the refusal goes here too. Anything later stays on the phone until the interview is finished.
     const isOlder = Date.parse(held.draft.updated_at) > byServerClock(item.updated_at);
@@ -231,9 +230,9 @@ async function sendOver(
     return takeOver(db, item, held);
   }
   // Noted first, since the reply that tells of it may be lost.
-  if (isChanged) await tellWhenOpened(db, item.id);
+  if (isChanged ?? (await hasMore(copy.answers, local.data))) await tellWhenOpened(db, item.id);
   // A copy that has nothing of its own may still have been saved last: this one goes on from there.
-  const goesOn = !isChanged && held.isRefused === false;
+  const goesOn = isChanged === false && held.lastChange?.refusal === false;
   return pushSnapshot(accountId, db, item, local, goesOn ? held.draft.updated_at : item.base_updated_at);
 }
 

@@ -1,5 +1,6 @@
 // Whether one copy of an interview has anything that another one lacks.
 import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
+import type { LastChange } from '../../model/access';
 import type { Answers, CompletedDraft, DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
 import { changesBetween, changesGiven } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
@@ -8,6 +9,7 @@ import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnsw
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
+import { withInterviewerRecall } from '../../store/drafts/interviewerRecall';
 import { knownVersions } from '../../store/drafts/knownVersions';
 import { automaticNames, filledIn, initialDataFromPrefill } from '../../store/drafts/prefill';
 import type { ServerDraftSummary } from './serverDrafts';
@@ -33,7 +35,7 @@ export interface OpenCopy {
   answers: Answers;
   prefill: InterviewPrefill;
   answersSha256: string | null;
-  isRefused: boolean | undefined;
+  lastChange: LastChange | undefined;
 }
 
 /** What the phone knows of the last time that it and the server agreed. */
@@ -46,14 +48,17 @@ async function commonAnswers(
   { draft, answers, prefill }: OpenCopy,
 ): Promise<Answers | undefined> {
   const isShared = draft.draft_id === server_draft_id;
-  // What was sent may have arrived although no reply came back.
-  if (isShared ? !base_answers : (await knownVersions(db, id))?.length) return undefined;
+  // What was sent may have arrived although no reply came back, and one from a backup may have been sent since.
+  if (isShared ? !base_answers : await knownVersions(db, id)) return undefined;
   const agreed: Answers = isShared && base_answers ? JSON.parse(base_answers) : {};
   if (holdsMoreThanRefusal(agreed)) return agreed;
   // Begun here and there since, with what was known beforehand. The registration may have been corrected meanwhile.
   if (!holdsMoreThanRefusal(answers)) return answers;
-  const begunWith = filledIn(await builtInQuestionnaire([]), answers, await getDraftPrefill(db, id));
-  return { ...initialDataFromPrefill(prefill), ...begunWith };
+  return {
+    // Without a name that the questionnaire doesn't take.
+    ...withInterviewerRecall(initialDataFromPrefill(prefill)),
+    ...filledIn(await builtInQuestionnaire([]), answers, await getDraftPrefill(db, id)),
+  };
 }
 
 /**
@@ -66,14 +71,26 @@ export async function isChangedElsewhere(
   copy: OpenCopy,
   here: Answers,
 ): Promise<boolean | undefined> {
-  const { draft, answers, answersSha256 } = copy;
+  const { draft, answers, answersSha256, lastChange } = copy;
   if (draft.updated_at === known.base_updated_at) return false;
-  if (answersSha256 && (await knownVersions(db, known.id))?.includes(answersSha256)) return false;
+  const sent = (await knownVersions(db, known.id)) ?? [];
+  // In the browser somebody may have put back what an earlier one had.
+  const current = lastChange?.via === 'browser' ? sent.slice(-1) : sent;
+  if (answersSha256 && current.includes(answersSha256)) return false;
   const base = await commonAnswers(db, known, copy);
   if (!base) return undefined;
   const changes = changesGiven(base, answers);
   const own = Object.fromEntries(Object.entries(here).filter(([name]) => name in changes));
   return (await hasMore(changes, own)) || hasMore(own, changes);
+}
+
+/**
+ * When an interview began, by the server's clock, or earlier: the phone's may have been changed since, and an interview
+ * that came from the server has its time. Better to ask about an earlier refusal than to overrule a later one.
+ */
+export function begunAt({ startedAt, createdAt }: Pick<DraftEnvelope, 'startedAt' | 'createdAt'>): number {
+  const time = startedAt ?? createdAt;
+  return Math.min(Date.parse(time), byServerClock(time));
 }
 
 /**
@@ -83,12 +100,12 @@ export async function isChangedElsewhere(
 export async function isTakenBack(
   db: StoreHandle,
   { id, base_updated_at }: Agreement,
-  { draft, answers, isRefused: isRefusal }: OpenCopy,
-  { startedAt, createdAt }: DraftEnvelope,
+  { draft, answers, lastChange }: OpenCopy,
+  here: DraftEnvelope,
 ): Promise<boolean> {
-  if (!isRefusal || isRefused(answers) || holdsMoreThanRefusal(answers)) return false;
+  if (!lastChange?.refusal || isRefused(answers) || holdsMoreThanRefusal(answers)) return false;
   if (draft.updated_at === base_updated_at || (await isConsentNew(db, id))) return false;
-  return Date.parse(draft.updated_at) > byServerClock(startedAt ?? createdAt);
+  return Date.parse(draft.updated_at) > begunAt(here);
 }
 
 /** Consent that was given after a refusal is news whatever the answers are. */

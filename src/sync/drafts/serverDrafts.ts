@@ -3,6 +3,7 @@
 import { decodeWhoVaDraft, reduceNationalIdData } from '@corvelle/quellform/surface';
 import { authedRequest } from '../../accounts/authedRequest';
 import { isCount, isLocale, isOffsetTimestamp, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
+import type { LastChange } from '../../model/access';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
 import type { StoreHandle } from '../../model/storeHandle';
 import { readLastChange } from '../../server/accessSummary';
@@ -40,8 +41,8 @@ export interface FetchedServerDraft {
   /** Ids of the attachments that the server holds. */
   serverAttachments: string[];
   answersSha256: string | null;
-  /** The respondent has taken everything back; undefined when the server doesn't tell. */
-  isRefused: boolean | undefined;
+  /** Undefined when the server doesn't tell. */
+  lastChange: LastChange | undefined;
 }
 
 const DRAFT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
@@ -178,8 +179,8 @@ export function editableDraft({ draft, body }: ServerDraftReply): FetchedServerD
   const held = Array.isArray(body.server_attachments) ? body.server_attachments : [];
   const hash = body.answers_sha256;
   const answersSha256 = isSha256(hash) ? hash.toLowerCase() : null;
-  const isRefused = readLastChange(body.last_change)?.refusal;
-  return { draft, envelope, prefill, serverAttachments: held.filter(isText), answersSha256, isRefused };
+  const lastChange = readLastChange(body.last_change);
+  return { draft, envelope, prefill, serverAttachments: held.filter(isText), answersSha256, lastChange };
 }
 
 export const fetchServerDraft = async (accountId: string, serverDraftId: string, projectId: string) =>

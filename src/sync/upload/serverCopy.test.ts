@@ -146,7 +146,8 @@ test.each([
   [
     'was begun elsewhere too, where the family refused the notice',
     async (deathId: string) => {
-      const id = await queueInterview(phone.db, named('First'), { binding: { deathId } });
+      // Saved last, so that the server would take it.
+      const id = await queueInterview(phone.db, named('First'), { binding: { deathId }, updatedAt: later(120_000) });
       await beginElsewhere(deathId, { consent: { decision: 'refused' } });
       return id;
     },

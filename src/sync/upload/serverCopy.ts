@@ -10,7 +10,6 @@ import { sha256HexSync } from '../../platform/crypto';
 import { readLastChange } from '../../server/accessSummary';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
-import { byServerClock } from '../../server/phoneClock';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { getDraftRow } from '../../store/drafts/draftLists';
@@ -18,6 +17,7 @@ import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
 import {
+  begunAt,
   hasMore,
   isChangedElsewhere,
   isConsentNew,
@@ -114,7 +114,7 @@ function openCopy(detail: unknown): OpenCopy | undefined {
     answers: answersIn(detail),
     prefill: isRecord(prefill) ? prefill : {},
     answersSha256: isSha256(hash) ? hash.toLowerCase() : null,
-    isRefused: readLastChange(last_change)?.refusal,
+    lastChange: readLastChange(last_change),
   };
 }
 
@@ -150,7 +150,7 @@ async function rivalsOfCase(
       const isChanged = await isChangedElsewhere(db, known, held, sentData);
       if (isChanged ?? (await hasMore(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
       if (await isTakenBack(db, known, held, interview.draft)) throw new ApiError(409, ErrorCode.CONFLICT);
-      const goesOn = isChanged === false && held.isRefused === false;
+      const goesOn = isChanged === false && held.lastChange?.refusal === false;
       if (goesOn && isOffsetTimestamp(held.draft.updated_at)) base = held.draft.updated_at;
       isBegunThere = heldId !== row.server_draft_id;
     }
@@ -158,7 +158,7 @@ async function rivalsOfCase(
   // After a refusal somebody may have begun anew.
   if (isOpen && !isBegunThere && !HALF_DONE.includes(state)) return { versions: [], base };
   const versions = await finishedOfCase(accountId, row);
-  const begun = byServerClock(interview.draft.startedAt ?? interview.draft.createdAt);
+  const begun = begunAt(interview.draft);
   return { versions: isOpen ? versions.filter(({ changedAt }) => !(changedAt < begun)) : versions, base };
 }
 
