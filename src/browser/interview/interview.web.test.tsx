@@ -81,6 +81,15 @@ test('consent is refused on the notice only once the answers have left the serve
   await refuse();
   await screen.findByRole('button', { name: 'Save refusal' });
   expect(draft).toMatchObject({ consent: { decision: 'refused' }, answers_json: '{"Id10013":"yes"}' });
+
+  // Meanwhile the family has agreed on a phone.
+  Object.assign(draft ?? {}, { answers_json: '{"Id10007":"Sunita Misal","Id10013":"yes"}' });
+  await press('Save refusal');
+  await press('Cancel');
+  expect(draft).toMatchObject({ status: 'draft', answers_json: expect.stringContaining('Sunita') });
+  await press('Save refusal');
+  await press('Yes, delete the interview');
+  await waitFor(() => expect(draft?.status).toBe('submitted'));
 });
 
 test('an interview that ended early is submitted with what it has, and may be corrected as such', async () => {

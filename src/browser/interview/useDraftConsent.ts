@@ -11,7 +11,7 @@ import { malformedReply } from '../../model/errors';
 import { requestClientJson } from '../../server/api';
 import { getDraftConsent, postDraftConsent } from '../../server/browser/consentRequests';
 import { submitDraft } from '../../server/browser/intakeRequests';
-import { CONSENT_QUESTION, isRefused } from '../../store/consent/consentAnswers';
+import { CONSENT_QUESTION, holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
 import { hasGivenAnswers } from '../../store/drafts/prefill';
 import { readDraft } from './draftOpening';
 import { OTHER_SECTION } from './draftSections';
@@ -37,7 +37,7 @@ export function useDraftConsent(
   const drafts = links.intakeDrafts;
   const refusal = useRespondentConsent();
   const [reverts, setReverts] = useState(0);
-  const [unconfirmed, setUnconfirmed] = useState<ConsentEnvelope>();
+  const [unconfirmed, setUnconfirmed] = useState<{ refuse(): Promise<unknown> }>();
   const readConfig = () => fetchProjectConsentConfig(detail.draft.project_id, csrf);
 
   function enterRefusal(): void {
@@ -81,7 +81,7 @@ export function useDraftConsent(
   function decide(record: ConsentEnvelope): void {
     const held = saving.latestAnswers() ?? answers;
     const isBegun = !consentRefused && hasGivenAnswers(resolved.instrument, held, detail.prefill);
-    if (record.decision === 'refused' && isBegun) setUnconfirmed(record);
+    if (record.decision === 'refused' && isBegun) setUnconfirmed({ refuse: () => recordConsent(record) });
     else void recordConsent(record);
   }
 
@@ -104,10 +104,15 @@ export function useDraftConsent(
     return readDraft(drafts, draftId, csrf);
   }
 
-  const saveRefusal = (refusalData: (answers: Answers) => Answers) =>
+  const saveRefusal = (refusalData: (answers: Answers) => Answers, isSure = false): Promise<void> =>
     saving.attempt(async (isCurrent) => {
       const { draft, envelope } = await savedDraft();
-      const completion = { valid: true, issues: [], data: refusalData(envelope.data ?? {}) };
+      const held = envelope.data ?? {};
+      // The refusal had removed them all: the family may have agreed on a phone since.
+      if (!isSure && holdsMoreThanRefusal(held)) {
+        return setUnconfirmed({ refuse: () => saveRefusal(refusalData, true) });
+      }
+      const completion = { valid: true, issues: [], data: refusalData(held) };
       await submitDraft(drafts, draftId, completion, csrf, draft.updated_at);
       if (isCurrent()) saving.finish({ submitted: '1' });
     });
@@ -149,7 +154,7 @@ export function useDraftConsent(
       onCancel: () => setUnconfirmed(undefined),
       onConfirm() {
         setUnconfirmed(undefined);
-        void recordConsent(unconfirmed);
+        void unconfirmed.refuse();
       },
     },
     grantWhoConsent,
