@@ -47,9 +47,14 @@ export async function workInBrowser(
     return reply;
   }
   async function answersOf(draftId: string): Promise<Answers> {
-    const { envelope, prefill } = await ask('GET', `/drafts/${draftId}`);
-    const { interview_outcome: _, ...answers } = envelope.data;
-    if (envelope.data.interview_outcome || holdsMoreThanRefusal(answers)) return answers;
+    const { interview_outcome: _, ...answers } = (await ask('GET', `/drafts/${draftId}`)).envelope.data;
+    return answers;
+  }
+  /** One without answers starts with what is known beforehand. */
+  async function answersInForm(draftId: string): Promise<Answers> {
+    const answers = await answersOf(draftId);
+    if (holdsMoreThanRefusal(answers)) return answers;
+    const { prefill } = await ask('GET', `/drafts/${draftId}`);
     return { ...initialDataFromPrefill(prefill), Id10013: 'yes' };
   }
 
@@ -87,7 +92,7 @@ export async function workInBrowser(
     const submit = async () =>
       void (await ask('POST', `${path}/submit`, { completion: { ...COMPLETE, data: await answersOf(draftId) } }));
     return {
-      answers: await answersOf(draftId),
+      answers: await answersInForm(draftId),
       save: (answers) => save(answers, { resume_refused: true }),
       submit,
       async refuse() {

@@ -6,6 +6,7 @@ import { changesBetween, changesGiven } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { byServerClock } from '../../server/phoneClock';
 import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
+import { consentForDraft } from '../../store/consent/consentStore';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
@@ -39,7 +40,7 @@ export interface OpenCopy {
 }
 
 /** What the phone knows of the last time that it and the server agreed. */
-type Agreement = Pick<DraftRow, 'id' | 'server_draft_id' | 'base_updated_at'> & Pick<CompletedDraft, 'base_answers'>;
+type Agreement = DraftRow & Pick<CompletedDraft, 'base_answers'>;
 
 /** What the server's copy and the phone's had in common; undefined when nobody knows that. */
 async function commonAnswers(
@@ -85,27 +86,29 @@ export async function isChangedElsewhere(
 }
 
 /**
- * When an interview began, by the server's clock, or earlier: the phone's may have been changed since, and an interview
- * that came from the server has its time. Better to ask about an earlier refusal than to overrule a later one.
+ * By the server's clock, or earlier: the phone's may have been changed since, and an interview that came from the server
+ * has its time. Better to ask about an earlier refusal than to overrule a later one.
  */
-export function begunAt({ startedAt, createdAt }: Pick<DraftEnvelope, 'startedAt' | 'createdAt'>): number {
-  const time = startedAt ?? createdAt;
-  return Math.min(Date.parse(time), byServerClock(time));
-}
+const earliest = (time: string): number => Math.min(Date.parse(time), byServerClock(time));
+
+export const begunAt = ({ startedAt, createdAt }: Pick<DraftEnvelope, 'startedAt' | 'createdAt'>): number =>
+  earliest(startedAt ?? createdAt);
 
 /**
- * Whether the respondent has refused the notice elsewhere, unknown to this phone, after the interview had begun here. Of a
- * "no" to the questionnaire's own question the server tells by itself.
+ * Whether the respondent has refused the notice elsewhere, unknown to this phone, after the interview had begun here and
+ * consent was last given. Of a "no" to the questionnaire's own question the server tells by itself.
  */
 export async function isTakenBack(
   db: StoreHandle,
-  { id, base_updated_at }: Agreement,
+  known: Agreement,
   { draft, answers, lastChange }: OpenCopy,
   here: DraftEnvelope,
 ): Promise<boolean> {
   if (!lastChange?.refusal || isRefused(answers) || holdsMoreThanRefusal(answers)) return false;
-  if (draft.updated_at === base_updated_at || (await isConsentNew(db, id))) return false;
-  return Date.parse(draft.updated_at) > begunAt(here);
+  if (draft.updated_at === known.base_updated_at) return false;
+  const { decision, recorded_at } = (await consentForDraft(db, known))?.record.envelope ?? {};
+  const agreed = decision === 'granted' && recorded_at ? earliest(recorded_at) : 0;
+  return Date.parse(draft.updated_at) > Math.max(begunAt(here), agreed);
 }
 
 /** Consent that was given after a refusal is news whatever the answers are. */

@@ -185,7 +185,9 @@ async function addsNothing(
   for (const { answers, isPartial, completedAt } of versions) {
     if (completedAt === timeOf(draft.completedAt)) return true;
     const finishesIt = isPartial && completion?.valid === true;
-    if (!finishesIt && !(await hasMore(sentData, answers, JSON.parse(base_answers ?? '{}')))) return true;
+    // When nobody knows what both had, whatever is missing here may have been cleared.
+    const begunWith = base_answers === null ? answers : JSON.parse(base_answers);
+    if (!finishesIt && !(await hasMore(sentData, answers, begunWith))) return true;
   }
   return false;
 }
