@@ -139,9 +139,10 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
      */
     async function agreeOn(question: string, here: Answers): Promise<boolean> {
       const copies = everyPhone.map(async (phone) => {
-        const drafts = (await listDraftsNamed(rig.db(phone))).map(({ id }) => readStoredAnswers(rig.db(phone), id));
-        const revisions = (await listLocalRevisions(rig.db(phone))).map(({ envelope }) => envelope.data);
-        return [...(await Promise.all(drafts)), ...revisions];
+        const db = rig.db(phone);
+        const drafts = await listDraftsNamed(db);
+        const answers = await Promise.all(drafts.map(({ id }) => readStoredAnswers(db, id)));
+        return [...answers, ...(await listLocalRevisions(db)).map(({ envelope }) => envelope.data)];
       });
       const answers = [here, ...onServer(), ...(await Promise.all(copies)).flat()];
       return new Set(answers.map((held) => held?.[question])).size < 2;
