@@ -31,8 +31,8 @@ import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
+import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './copyComparison';
 import { pushSnapshot, tellWhenOpened } from './draftPush';
-import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './ownAnswers';
 import { answersIn } from './revisions';
 import {
   answersHeld,

@@ -171,16 +171,19 @@ export async function fetchDraftReply(
   return { draft: serverSummary(body.draft, serverDraftId), body };
 }
 
+/** Which version of the answers the server has, and who made it. */
+export const versionIn = ({ answers_sha256: hash, last_change }: JsonObject) => ({
+  answersSha256: isSha256(hash) ? hash.toLowerCase() : null,
+  lastChange: readLastChange(last_change),
+});
+
 export function editableDraft({ draft, body }: ServerDraftReply): FetchedServerDraft {
   if (draft.status !== 'draft') throw new Error('server_draft_not_editable');
   const envelope = serverEnvelope(body.envelope, draft.draft_id);
   const prefill = body.prefill ?? {};
   checked(isRecord(prefill));
   const held = Array.isArray(body.server_attachments) ? body.server_attachments : [];
-  const hash = body.answers_sha256;
-  const answersSha256 = isSha256(hash) ? hash.toLowerCase() : null;
-  const lastChange = readLastChange(body.last_change);
-  return { draft, envelope, prefill, serverAttachments: held.filter(isText), answersSha256, lastChange };
+  return { draft, envelope, prefill, serverAttachments: held.filter(isText), ...versionIn(body) };
 }
 
 export const fetchServerDraft = async (accountId: string, serverDraftId: string, projectId: string) =>

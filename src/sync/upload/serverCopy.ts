@@ -7,7 +7,6 @@ import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import { isKnownVersion } from '../../model/revisionVersions';
 import { sha256HexSync } from '../../platform/crypto';
-import { readLastChange } from '../../server/accessSummary';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
@@ -24,9 +23,9 @@ import {
   isTakenBack,
   type OpenCopy,
   withoutOutcome,
-} from '../drafts/ownAnswers';
+} from '../drafts/copyComparison';
 import { answersIn, fetchDetail, fetchSubmittedRevisions } from '../drafts/revisions';
-import { fetchServerDraft } from '../drafts/serverDrafts';
+import { fetchServerDraft, versionIn } from '../drafts/serverDrafts';
 import { serverDraftId } from './attachmentUpload';
 import { hasBegunCoding, wasSentWith } from './sentCoding';
 import type { SentAnswers, SubmissionTarget } from './submission';
@@ -108,13 +107,12 @@ export async function fetchCase(
 /** Read as it is: a damaged copy must not keep the phone's other interviews from being sent. */
 function openCopy(detail: unknown): OpenCopy | undefined {
   if (!isRecord(detail) || !isRecord(detail.draft)) return undefined;
-  const { draft, prefill, answers_sha256: hash, last_change } = detail;
+  const { draft, prefill } = detail;
   return {
     draft: { draft_id: String(draft.draft_id), updated_at: String(draft.updated_at) },
     answers: answersIn(detail),
     prefill: isRecord(prefill) ? prefill : {},
-    answersSha256: isSha256(hash) ? hash.toLowerCase() : null,
-    lastChange: readLastChange(last_change),
+    ...versionIn(detail),
   };
 }
 

@@ -1,4 +1,4 @@
-// Whether one copy of an interview has anything that another one lacks.
+// An interview on the phone beside the server's copy: what each has of its own, and whether the family has refused since.
 import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
 import type { LastChange } from '../../model/access';
 import type { Answers, CompletedDraft, DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
