@@ -1,8 +1,12 @@
 // A revision carries every answer of the interview, so it would undo what others have corrected since it began.
 import type { Answers, AnswerValue } from './draft';
 
+/** For `JSON.stringify`: a server may keep what an answer says of a photo in another order. */
+export const inAnyOrder = (_: string, part: unknown): unknown =>
+  typeof part === 'object' && part && !Array.isArray(part) ? Object.fromEntries(Object.entries(part).sort()) : part;
+
 const answerText = (value: AnswerValue) =>
-  JSON.stringify(Array.isArray(value) && value.length === 0 ? '' : (value ?? ''));
+  JSON.stringify(Array.isArray(value) && value.length === 0 ? '' : (value ?? ''), inAnyOrder);
 
 /** By question; a cleared answer is undefined. */
 export function changesBetween(before: Answers, after: Answers): Answers {

@@ -131,6 +131,6 @@ export async function openRevision(target: RevisionTarget, isCurrent: IsCurrent)
   const editable = await makeEditable(userId, opened, isCurrent);
   if (!kept || isOffline() || !isUntouched(editable)) return editable;
   const renewed = await renewRevision(userId, db, draftId, { timeoutMs: RENEWAL_MS }).catch(() => undefined);
-  if (!renewed || renewed.original_answers_sha256 === row.original_answers_sha256) return editable;
+  if (!renewed || JSON.stringify(renewed.original_answers) === JSON.stringify(row.original_answers)) return editable;
   return makeEditable(userId, { ...opened, row: renewed }, isCurrent);
 }

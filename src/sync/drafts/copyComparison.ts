@@ -11,7 +11,7 @@ import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
 import { withInterviewerRecall } from '../../store/drafts/interviewerRecall';
-import { knownVersions } from '../../store/drafts/knownVersions';
+import { hashInAnyOrder, knownVersions } from '../../store/drafts/knownVersions';
 import { automaticNames, filledIn, initialDataFromPrefill } from '../../store/drafts/prefill';
 import type { ServerDraftSummary } from './serverDrafts';
 
@@ -75,9 +75,10 @@ export async function isChangedElsewhere(
   const { draft, answers, answersSha256, lastChange } = copy;
   if (draft.updated_at === known.base_updated_at) return false;
   const sent = (await knownVersions(db, known.id)) ?? [];
-  // In the browser somebody may have put back what an earlier one had.
-  const current = lastChange?.via === 'browser' ? sent.slice(-1) : sent;
-  if (answersSha256 && current.includes(answersSha256)) return false;
+  // In the browser somebody may have put back what an earlier one had. Each is noted with two hashes, its text's last.
+  const isCurrent = (hash: string, place: number) =>
+    lastChange?.via === 'browser' ? sent.at(place) === hash : sent.includes(hash);
+  if (isCurrent(answersSha256 ?? '', -1) || isCurrent(hashInAnyOrder(answers), -2)) return false;
   const base = await commonAnswers(db, known, copy);
   if (!base) return undefined;
   const changes = changesGiven(base, answers);
@@ -110,6 +111,10 @@ export async function isTakenBack(
   const agreed = decision === 'granted' && recorded_at ? earliest(recorded_at) : 0;
   return Date.parse(draft.updated_at) > Math.max(begunAt(here), agreed);
 }
+
+/** Where the server doesn't tell, the answers do: a refusal leaves hardly any. */
+export const mayBeRefusal = ({ answers, lastChange }: Pick<OpenCopy, 'answers' | 'lastChange'>): boolean =>
+  lastChange ? lastChange.refusal : !holdsMoreThanRefusal(answers);
 
 /** Consent that was given after a refusal is news whatever the answers are. */
 export const isConsentNew = async (db: StoreHandle, draftId: string): Promise<boolean> =>

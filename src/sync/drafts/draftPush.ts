@@ -14,7 +14,7 @@ import { runInTransaction } from '../../store/db/dbTransaction';
 import { deleteMeta, getMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
-import { forgetEarlierVersions, noteVersions } from '../../store/drafts/knownVersions';
+import { forgetEarlierVersions, hashInAnyOrder, noteVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { isRefusal } from '../upload/uploadErrors';
 import {
@@ -69,14 +69,13 @@ async function sendSnapshot(
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
-  base_updated_at: string | null,
   resumes: boolean,
 ): Promise<SnapshotReply> {
-  const { id, project_id, site_id, org_unit_id, death_id, updated_at } = item;
+  const { id, project_id, site_id, org_unit_id, death_id, updated_at, base_updated_at } = item;
   const answersJson = JSON.stringify(local.data);
   const send = async (): Promise<SnapshotReply> => {
     const answersHash = await sha256Hex(answersJson);
-    await noteVersions(db, id, [answersHash]);
+    await noteVersions(db, id, [hashInAnyOrder(local.data), answersHash]);
     // Without a reply nobody knows which answers the server has.
     await db.runAsync('UPDATE drafts SET base_answers = NULL WHERE id = ?', [id]);
     const { status, body } = await authedRequest(accountId, `${INTAKE_API}/drafts/sync`, {
@@ -106,19 +105,17 @@ async function sendSnapshot(
   });
 }
 
-/** `base`: the time of the server's copy in whose place this one comes, whatever the clocks say. */
 export async function pushSnapshot(
   accountId: string,
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
-  base = item.base_updated_at,
 ): Promise<DraftSyncResult> {
   const { id } = item;
   const resumes = item.base_updated_at !== null && (await getMeta(db, META.resumeAfterConsent + id)) === true;
   let reply: SnapshotReply;
   try {
-    reply = await sendSnapshot(accountId, db, item, local, base, resumes);
+    reply = await sendSnapshot(accountId, db, item, local, resumes);
   } catch (error) {
     await keepPushRefusal(db, item, error);
     throw error;
@@ -129,12 +126,12 @@ export async function pushSnapshot(
     await blockSync(db, item);
     return nothingDone(id);
   }
-  if (envelope) return adoptKeptCopy(db, item, local, base, { ...reply, envelope });
+  if (envelope) return adoptKeptCopy(db, item, local, { ...reply, envelope });
   // Noted first: the app may be closed at any moment.
   if (conflict) await tellWhenOpened(db, id);
   await forgetEarlierVersions(db, id, reply.sentHash);
   if (!(await storeAgreed(db, item, local.data, item.envelope, item.updated_at, summary))) {
-    await rememberPushed(db, item, local.data, summary);
+    await rebase(db, item, local.data, summary);
     return localKept(id);
   }
   if (resumes) await deleteMeta(db, [META.resumeAfterConsent + id]);
@@ -150,13 +147,15 @@ async function adoptKeptCopy(
   db: StoreHandle,
   item: SyncItem,
   local: DraftEnvelope,
-  base: string | null,
   { summary, conflict, envelope }: SnapshotReply & { envelope: ServerEnvelope },
 ): Promise<DraftSyncResult> {
-  const { id } = item;
-  // One that is still what the phone's was made from only seems newer because a clock was set back: taking it would undo
+  const { id, base_updated_at: base } = item;
+  // One that is still what the phone's was made from only seems newer because of the clocks: taking it would undo
   // everything since.
-  if (base && !isLater(summary.updated_at, base)) return nothingDone(id);
+  if (base && !isLater(summary.updated_at, base)) {
+    await rebase(db, item, answersHeld(envelope), summary);
+    return nothingDone(id);
+  }
   const prefill = await getDraftPrefill(db, id);
   const adopted = normalizedEnvelope(envelope, summary, {
     id,
@@ -197,15 +196,15 @@ async function storeAgreed(
 }
 
 /**
- * The form saved while the server took the older text. The row stays dirty, but it is based on what the server has now;
- * without this the next push would look like another device's.
+ * The row stays dirty, but from now on it is based on what the server has. Without this the next push would look like
+ * another device's, and might be answered with an older copy that the phone would take.
  */
-async function rememberPushed(
+export async function rebase(
   db: StoreHandle,
   item: SyncItem,
   answers: Answers,
   summary: ServerDraftSummary,
-): Promise<void> {
+): Promise<SyncItem> {
   const { id, server_draft_id, base_updated_at } = item;
   await runInTransaction(db, async (tx) => {
     const now = await readSyncItem(tx, id);
@@ -224,6 +223,7 @@ async function rememberPushed(
       ],
     );
   });
+  return { ...item, server_draft_id: summary.draft_id, base_updated_at: summary.updated_at };
 }
 
 async function keepPushRefusal(db: StoreHandle, item: SyncItem, error: unknown): Promise<void> {

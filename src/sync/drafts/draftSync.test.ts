@@ -214,6 +214,16 @@ test.each([
   },
 );
 
+test('an interview that was only opened elsewhere replaces no answer, also when the server tells nothing of that', async () => {
+  phone.intercept('', (reply) => ({ ...reply, last_change: undefined }));
+  const id = crypto.randomUUID();
+  await origins.shared(id);
+  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
+  changeInBrowser({});
+  await sync(id);
+  expect(await stored(id)).toMatchObject({ Id10018: 'Devi' });
+});
+
 test('an answer that was cleared elsewhere after a lost reply stays cleared', async () => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera', Id10147: 'yes' });
@@ -253,12 +263,18 @@ test('an answer that was cleared after a backup stays cleared when that is resto
 
 test('what the server has from this phone is no other copy, even if it tells another hash or none', async () => {
   const id = crypto.randomUUID();
-  await answer(id, { Id10017: 'Meera' });
+  const photo = { id: 'a', size: 3 };
+  await answer(id, { Id10017: 'Meera', photo });
   phone.server.misbehave({ path: SYNC, drop: 'after' });
   await expect(sync(id)).rejects.toThrow();
-  Object.assign(onServer()[0] ?? {}, { answers_sha256: null });
-  await answer(id, { Id10017: 'Meera', Id10018: 'Devi' });
-  await sync(id);
+  for (const [before, after] of [
+    ['Meera', 'Meera Devi'],
+    ['Meera Devi', 'Meera Bai'],
+  ]) {
+    changeInBrowser(saved({ photo: { size: 3, id: 'a' }, Id10017: before, Id10013: 'yes' }));
+    await answer(id, { Id10017: after, photo });
+    await sync(id);
+  }
   expect(await getMeta(phone.db, META.replacedByNewer + id)).toBeUndefined();
 });
 
@@ -487,22 +503,24 @@ test('what the server no longer takes can still be opened', async () => {
   expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked: 1 } });
 });
 
-test('a clock that was set back takes no answer away', async () => {
+test.each([
+  ['was set back', () => {}],
+  ['is behind the browser, where the interview was only opened,', () => changeInBrowser({})],
+])('a clock that %s takes no answer away', async (_, look) => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
   await sync(id);
-  const [held] = onServer();
+  look();
+  const held = { ...onServer()[0] };
   await answer(id, { Id10017: 'Meera Devi' }, phone.db, '2026-03-01T08:00:00.000Z');
-  // A server that goes by the phones' clocks alone.
-  const older = { id: held?.draft_id, ...held?.form, data: JSON.parse(held?.answers_json ?? '') };
-  const updated_at = held?.updated_at;
-  phone.intercept(SYNC, (reply) => ({
-    ...reply,
-    kept: 'server',
-    envelope: older,
-    draft: { ...(reply.draft as object), updated_at },
-  }));
-  expect(await sync(id)).toEqual({ applied: false, conflict: false, message: null });
+  // A server that goes by the clocks alone.
+  const envelope = { id: held.draft_id, ...held.form, data: JSON.parse(held.answers_json ?? '') };
+  phone.intercept(SYNC, ({ draft, ...reply }) => {
+    Object.assign(onServer()[0] ?? {}, held);
+    return { ...reply, kept: 'server', envelope, draft: { ...(draft as object), updated_at: held.updated_at } };
+  });
+  const nothing = { applied: false, conflict: false, message: null };
+  expect([await sync(id), await sync(id)]).toEqual([nothing, nothing]);
   expect(await stored(id)).toMatchObject({ Id10017: 'Meera Devi' });
   expect(await getDraftRow(phone.db, id)).toMatchObject({ draft_sync_dirty: 1 });
 });

@@ -31,8 +31,8 @@ import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
-import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack } from './copyComparison';
-import { pushSnapshot, tellWhenOpened } from './draftPush';
+import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack, mayBeRefusal } from './copyComparison';
+import { pushSnapshot, rebase, tellWhenOpened } from './draftPush';
 import { answersIn } from './revisions';
 import {
   answersHeld,
@@ -195,7 +195,7 @@ async function takeOver(
 /** Undefined when the server won't tell: whatever stands in the way of that stands in the way of sending it too. */
 const unlessRefused = <Found>(request: Promise<Found>): Promise<Found | undefined> =>
   request.catch((error: unknown) => {
-    if (isOutOfReach(error)) throw error;
+    if (isOutOfReach(error) || (error instanceof ApiError && error.status === 429)) throw error;
     return undefined;
   });
 
@@ -232,8 +232,8 @@ async function sendOver(
   // Noted first, since the reply that tells of it may be lost.
   if (isChanged ?? (await hasMore(copy.answers, local.data))) await tellWhenOpened(db, item.id);
   // A copy that has nothing of its own may still have been saved last: this one goes on from there.
-  const goesOn = isChanged === false && held.lastChange?.refusal === false;
-  return pushSnapshot(accountId, db, item, local, goesOn ? held.draft.updated_at : item.base_updated_at);
+  const goesOn = isChanged === false && !mayBeRefusal(copy);
+  return pushSnapshot(accountId, db, goesOn ? await rebase(db, item, copy.answers, held.draft) : item, local);
 }
 
 /** Brings one interview and its server copy together; the caller gives no completed, blocked or held one. */

@@ -129,9 +129,8 @@ async function sendRevision(accountId: string, db: StoreHandle, { text, row }: S
   if (!row.reason_code || !row.frozen_json || !row.answers_sha256 || !row.completion) {
     throw new NeedsAttention('invalid_revision_snapshot');
   }
-  const isComparable = row.original_answers && row.original_answers_sha256;
   // A missing interview is left for the revision's own request, whose refusal says more.
-  if (isComparable && isOvertaken(row, await unlessMissing(fetchDetail(accountId, row)))) {
+  if (row.original_answers && isOvertaken(row, await unlessMissing(fetchDetail(accountId, row)))) {
     throw new NeedsAttention(REVISION_OVERTAKEN);
   }
   const reply = await sendTwice(accountId, row);

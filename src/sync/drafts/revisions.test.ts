@@ -225,7 +225,11 @@ test('a revision stays ready while a proxy says that its interview is not there'
   expect(await sync()).toEqual({ sent: 1, failed: 0, attention: 0 });
 });
 
-test('a revision of an interview that was corrected meanwhile says so, whatever went wrong before', async () => {
+test.each([
+  ['', (reply: object) => reply],
+  [', also when the server tells no hash', (reply: object) => ({ ...reply, answers_sha256: null })],
+])('a revision of an interview that was corrected meanwhile says so, whatever went wrong before%s', async (_, told) => {
+  phone.intercept('', (reply) => ('server_attachments' in reply ? told(reply) : reply));
   const { id, edit, queue } = await submitted();
   await edit({ Id10017: 'First' });
   await queue();

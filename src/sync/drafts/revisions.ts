@@ -23,6 +23,7 @@ import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { createProjectStoreGuard } from '../../store/db/projectStoreGuard';
 import type { DraftStore } from '../../store/drafts/drafts';
+import { hashInAnyOrder } from '../../store/drafts/knownVersions';
 import { clearSendError } from '../../store/sendErrors';
 import {
   hasSoundPin,
@@ -215,7 +216,9 @@ function revisedEnvelope(draft: DraftEnvelope, stored: DraftEnvelope): DraftEnve
 
 const unfrozen = (row: RevisionRow): RevisionRow => ({
   ...row,
-  ...(row.answers_sha256 && { sent_hashes: [...(row.sent_hashes ?? []), row.answers_sha256] }),
+  ...(row.answers_sha256 && {
+    sent_hashes: [...(row.sent_hashes ?? []), row.answers_sha256, hashInAnyOrder(row.envelope.data)],
+  }),
   frozen_json: null,
   answers_sha256: null,
   state: 'editing',
@@ -232,12 +235,12 @@ export const ownChanges = ({ original_answers, envelope }: RevisionRow): Answers
  */
 export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
   const { original_answers: original, original_answers_sha256: begun, answers_sha256: frozen, sent_hashes = [] } = row;
-  if (!original || !begun || !isRecord(detail) || !isSha256(detail.answers_sha256)) return false;
-  const version = { answers: answersIn(detail), sha256: detail.answers_sha256 };
-  return !isKnownVersion(version, {
-    hashes: [begun, frozen, ...sent_hashes],
-    answers: [original, row.envelope.data],
-  });
+  if (!original || !isRecord(detail)) return false;
+  const answers = answersIn(detail);
+  const sha256 = isSha256(detail.answers_sha256) ? detail.answers_sha256 : hashInAnyOrder(answers);
+  const known = [original, row.envelope.data];
+  const hashes = [begun, frozen, ...sent_hashes, ...known.map(hashInAnyOrder)];
+  return !isKnownVersion({ answers, sha256 }, { hashes, answers: known });
 }
 
 export function answersIn({ envelope }: JsonObject): Answers {

@@ -30,7 +30,7 @@ import {
   setDraftUploadIssue,
 } from '../../store/drafts/draftLifecycle';
 import { completedDraft, completedDrafts, getDraftRow } from '../../store/drafts/draftLists';
-import { noteVersions } from '../../store/drafts/knownVersions';
+import { hashInAnyOrder, noteVersions } from '../../store/drafts/knownVersions';
 import { acquireDraftUpload } from '../../store/drafts/localCodingLeases';
 import {
   deleteCoveredAttachments,
@@ -260,7 +260,8 @@ async function submit(run: UploadRun, parts: SubmissionParts, { stamp, body, sta
   for (;;) {
     try {
       const { answersHash, coding } = sent;
-      await noteVersions(db, draft.id, [answersHash]); // it may arrive although no reply comes back
+      // It may arrive although no reply comes back.
+      await noteVersions(db, draft.id, [hashInAnyOrder(answers.sentData), answersHash]);
       const { body: reply } = await authedRequest(accountId, `${INTAKE_API}/submissions`, {
         method: 'POST',
         projectId: target.project_id ?? undefined,

@@ -262,9 +262,13 @@ test.each([
   },
 );
 
-test('after a lost reply, a later version from the same phone goes without a question', async () => {
+test.each([
+  ['', {}],
+  [' to a server that tells no hash', { answers_json: '{"Id10017":"First","Id10013":"yes"}', answers_sha256: null }],
+])('after a lost reply, a later version from the same phone goes without a question%s', async (_, kept) => {
   const deathId = await deathOnPhone();
   const id = await loseReply(deathId);
+  for (const held of phone.server.state.drafts.values()) Object.assign(held, kept);
   const updatedAt = new Date().toISOString();
   await queueInterview(phone.db, named('Second'), { id, binding: { deathId }, updatedAt });
   await upload();
@@ -306,4 +310,11 @@ test('an interview is marked while its death is cancelled, and can then be delet
   for (const held of phone.server.state.deaths.values()) held.state = 'cancelled';
   await syncInterviewer(phone.userId, phone.db);
   expect(await deleteUnsentDraft(phone.db, other)).toBe(true);
+});
+
+test('an interview without a registered death is acknowledged after a lost reply where the server begins no draft for it', async () => {
+  const id = await loseReply();
+  phone.server.misbehave({ path: '/api/v1/intake/drafts', status: 409, code: 'case_already_submitted' });
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
 });

@@ -6,13 +6,12 @@ import { isOffsetTimestamp, isRecord, isSha256, isText } from '../../lib/guards'
 import type { Answers, CompletedDraft, DraftRow } from '../../model/draft';
 import { ApiError, unlessMissing } from '../../model/errors';
 import { isKnownVersion } from '../../model/revisionVersions';
-import { sha256HexSync } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { canStartDeathInterview } from '../../store/cases/deathActions';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { getDraftRow } from '../../store/drafts/draftLists';
-import { knownVersions, noteVersions } from '../../store/drafts/knownVersions';
+import { hashInAnyOrder, knownVersions, noteVersions } from '../../store/drafts/knownVersions';
 import { getOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { sendableAttachments } from '../../store/media/attachmentStore';
 import {
@@ -21,6 +20,7 @@ import {
   isChangedElsewhere,
   isConsentNew,
   isTakenBack,
+  mayBeRefusal,
   type OpenCopy,
   withoutOutcome,
 } from '../drafts/copyComparison';
@@ -56,7 +56,7 @@ function finishedVersion(detail: unknown): FinishedVersion[] {
     {
       answers,
       isPartial: outcome !== 'completed',
-      sha256: isSha256(hash) ? hash.toLowerCase() : sha256HexSync(JSON.stringify(answers)),
+      sha256: isSha256(hash) ? hash.toLowerCase() : hashInAnyOrder(answers),
       completedAt: timeOf(isRecord(envelope) && envelope.completedAt),
       changedAt: timeOf(draft.updated_at),
     },
@@ -148,7 +148,7 @@ async function rivalsOfCase(
       const isChanged = await isChangedElsewhere(db, known, held, sentData);
       if (isChanged ?? (await hasMore(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
       if (await isTakenBack(db, known, held, interview.draft)) throw new ApiError(409, ErrorCode.CONFLICT);
-      const goesOn = isChanged === false && held.lastChange?.refusal === false;
+      const goesOn = isChanged === false && !mayBeRefusal(held);
       if (goesOn && isOffsetTimestamp(held.draft.updated_at)) base = held.draft.updated_at;
       isBegunThere = heldId !== row.server_draft_id;
     }
@@ -162,7 +162,12 @@ async function rivalsOfCase(
 
 /** Without a case, only the server's own draft leads from the phone's interview to what became of it. */
 async function versionOfInterview({ accountId }: UploadRun, target: SubmissionTarget): Promise<Rivals> {
-  const draft_id = await serverDraftId(accountId, target);
+  const draft_id = await unlessMissing(serverDraftId(accountId, target)).catch((error: unknown) => {
+    // It may begin no draft for an interview that it has received: its answer to the interview itself says more.
+    if (error instanceof ApiError && error.status === 409) return undefined;
+    throw error;
+  });
+  if (draft_id === undefined) return { versions: [] };
   const detail = await unlessMissing(fetchDetail(accountId, { draft_id, project_id: target.project_id ?? '' }));
   if (detail === undefined) throw new ApiError(409, ErrorCode.CASE_CLOSED);
   return { versions: finishedVersion(detail) };
