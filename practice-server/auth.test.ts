@@ -27,11 +27,8 @@ test('a phone enrols with the code, signs in, and its tokens run out and are ren
   const refresh = (refresh_token: string) =>
     post('/sessions/refresh', { refresh_token, ...proof, app_version: '0.3.31' });
   const { body: second } = await refresh(first.refresh_token);
-  time += 1_000;
   expect((await access(second.access_token)).status).toBe(200);
   expect((await refresh(first.refresh_token)).body.code).toBe('refresh_retry_race');
-  time += 61_000;
-  expect((await refresh(first.refresh_token)).body.code).toBe('unauthorized');
 
   const user = server.state.users.get(PRACTICE.interviewer.userId);
   if (user) user.revoked = true;

@@ -22,7 +22,7 @@ import type { Device, Host, Session, User } from './state';
 
 const ACCESS_MS = 30 * 60_000;
 const REFRESH_MS = 30 * 24 * 3_600_000;
-/** For so long the answer to a refresh may still be on its way: its token has to come again later. */
+/** A refresh token may come twice when the answer to the first was lost. */
 const RETRY_MS = 60_000;
 const MOST_PHONES = 3;
 
@@ -245,16 +245,14 @@ export const addAuth: Routes = (app, practice) => {
     }
     const hash = sha256(sent.refresh_token);
     const renewedAt = Date.parse(session.refresh_expires_at) - REFRESH_MS;
-    const isRepeated = hash === session.spent_sha256;
-    if (isRepeated && practice.now() - renewedAt < RETRY_MS) throw new Refused(409, 'refresh_retry_race');
-    // Nobody has used the new tokens since: the answer that brought them was lost.
-    const isLost = isRepeated && Date.parse(session.last_seen_at) <= renewedAt;
-    const isKnown = hash === session.refresh_sha256 || isLost;
-    if (!isKnown || Date.parse(session.refresh_expires_at) <= practice.now()) throw new Refused(401, 'unauthorized');
+    if (hash === session.spent_sha256 && practice.now() - renewedAt < RETRY_MS) {
+      throw new Refused(409, 'refresh_retry_race');
+    }
+    if (hash !== session.refresh_sha256 || Date.parse(session.refresh_expires_at) <= practice.now()) {
+      throw new Refused(401, 'unauthorized');
+    }
     device.app_version = sent.app_version;
-    const tokens = renew(practice, session);
-    session.spent_sha256 = hash;
-    return sessionReply(practice, user, session, tokens);
+    return sessionReply(practice, user, session, renew(practice, session));
   });
 
   app.delete(path('/sessions/current'), (c) => {

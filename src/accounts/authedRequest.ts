@@ -4,7 +4,7 @@
  */
 import type { AccessSummary } from '../model/access';
 import type { TokenSet } from '../model/account';
-import { ApiError, NetworkError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
+import { ApiError, NotInSlotError, SessionRevokedError, SignInRequiredError } from '../model/errors';
 import { APP_VERSION } from '../platform/appVersion';
 import {
   AUTH_API,
@@ -108,10 +108,7 @@ export async function classifyAuthError(
 ): Promise<unknown> {
   if (!(error instanceof ApiError)) return error;
   const { status, code } = error;
-  // The answer to a refresh was lost, and the server takes its token again a little later. Whoever asked must not take
-  // this for the answer to their own request.
-  if (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE) return new NetworkError(error);
-  const endsSession = status === 401;
+  const endsSession = status === 401 || (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE);
   if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
     await setTermsRequired(userId, true);
   } else if (status === 403) {

@@ -22,7 +22,6 @@ const PIN = '246810';
 const ACCESS = '/api/v1/me/access';
 
 let phone: ReturnType<typeof connectTestPhone>;
-let serverAhead = 0;
 afterEach(async () => {
   secureStoreFault.beforeChange = undefined;
   await lockAll();
@@ -49,14 +48,7 @@ async function killedAfter(changes: number, work: () => Promise<unknown>): Promi
 }
 
 async function getsOn(): Promise<void> {
-  // New tokens that the phone never stored are given out again a minute later.
-  const askLater = () => {
-    serverAhead = 61_000;
-    return request();
-  };
-  const works = await request()
-    .catch(askLater)
-    .catch(() => undefined);
+  const works = await request().catch(() => undefined);
   if (!works) {
     // The list of accounts offers the sign-in, unless nobody is left in it.
     const account = (await loadAccounts()).find(({ user_id }) => user_id === USER);
@@ -94,8 +86,7 @@ test.each<[string, work: () => Promise<unknown>, before?: () => unknown]>([
   ['the removal of the account', () => wipeInterviewer(USER)],
 ])('after %s was cut short anywhere, the user gets on', async (_, work, before) => {
   for (let changes = 0, killed = true; killed; changes += 1) {
-    serverAhead = 0;
-    phone = connectTestPhone(() => Date.now() + serverAhead);
+    phone = connectTestPhone();
     await enrol();
     await createInterviewerDb(USER, PIN);
     await before?.();

@@ -23,12 +23,11 @@ const PIN = '246810';
 let phone: ReturnType<typeof connectTestPhone>;
 const cleanups: (() => void)[] = [];
 
-async function connect(serverNow?: () => number): Promise<void> {
-  phone = connectTestPhone(serverNow);
+beforeEach(async () => {
+  phone = connectTestPhone();
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
   phone.sent.length = 0;
-}
-beforeEach(() => connect());
+});
 afterEach(async () => {
   for (const cleanup of cleanups.splice(0)) cleanup();
   await lockAll();
@@ -81,16 +80,12 @@ test('new tokens that are slow to arrive do not cost the session', async () => {
   expect((await authedRequest(USER, ACCESS)).status).toBe(200);
 });
 
-test('new tokens that were lost on the way are asked for again, and nobody has to sign in', async () => {
-  let serverTime = Date.now();
-  await connect(() => serverTime);
+test('after the answer with the new tokens was lost, the user signs in again', async () => {
   expireTokens();
   phone.server.misbehave({ path: `/api/v1${REFRESH}`, drop: 'after' });
-  for (const _ of ['lost', 'too soon']) await expect(authedRequest(USER, ACCESS)).rejects.toThrow(TypeError);
-  expect(await account()).not.toHaveProperty('needs_sign_in');
-
-  serverTime += 61_000;
-  expect((await authedRequest(USER, ACCESS)).status).toBe(200);
+  await expect(authedRequest(USER, ACCESS)).rejects.toThrow(TypeError);
+  await expect(authedRequest(USER, ACCESS)).rejects.toBeInstanceOf(SignInRequiredError);
+  expect((await account())?.needs_sign_in).toBe(true);
 });
 
 test('a session that the server no longer knows asks for a new sign-in, and no third request is sent', async () => {
