@@ -255,7 +255,9 @@ const withRoute = (
 function refusal(exchange: Exchange, reply: Response, csrf: CsrfContext | undefined, payload: JsonObject): ApiError {
   const code = typeof payload.code === 'string' ? payload.code : undefined;
   const isTerms = code === ErrorCode.TERMS_REQUIRED;
-  if ((reply.status === 401 || isTerms) && ofBrowserSession(exchange)) sessionEnded.set(isTerms ? code : true);
+  // What is asked in the background may be closed to browsers; `requestJson` then looks whether the session has ended.
+  const isEnd = reply.status === 401 && (!exchange.options.background || exchange.path === ACCESS_PATH);
+  if ((isEnd || isTerms) && ofBrowserSession(exchange)) sessionEnded.set(isTerms ? code : true);
   signalAccessStale(exchange, reply.status, code);
   signalSessionIdle(exchange, code);
   return withRoute(exchange, reply, code, csrf, payload);
@@ -308,8 +310,8 @@ function requestOnce(exchange: Exchange): Promise<JsonReply> {
 }
 
 /** The access reply carries a new token; callers that fail together share one request. */
-function refreshCsrf(): Promise<unknown> {
-  csrfRefresh ??= requestOnce({ base: '', path: ACCESS_PATH, options: {} }).finally(() => {
+function refreshCsrf(background?: boolean): Promise<unknown> {
+  csrfRefresh ??= requestOnce({ base: '', path: ACCESS_PATH, options: { background } }).finally(() => {
     csrfRefresh = undefined;
   });
   return csrfRefresh;
@@ -328,8 +330,8 @@ export async function requestJson(base: string, path: string, options: RequestOp
       return requestOnce(exchange);
     }
     // Pages give up a case that its user may no longer see. If somebody else has signed in, that says nothing of it.
-    if (error.status === 403 || error.status === 404) {
-      const found = await refreshCsrf().catch((failure: unknown) => failure);
+    if (error.status === 403 || error.status === 404 || (error.status === 401 && options.background)) {
+      const found = await refreshCsrf(options.background).catch((failure: unknown) => failure);
       if (found instanceof ApiError && found.status === 401) throw found;
     }
     throw error;

@@ -7,7 +7,7 @@ import { t } from '../../language/i18n';
 import { ApiError, OfflineError } from '../../model/errors';
 import { answerRequestsWith } from '../../platform/http.node';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
-import { forgetClientSession } from '../../server/clientSession';
+import { forgetClientSession, sessionEnded } from '../../server/clientSession';
 import { trainingBootstrap } from './browserSession';
 import { loginRecoveryUrl } from './loginRecovery';
 import { createSessionStore } from './sessionStore';
@@ -75,6 +75,18 @@ test('only notifications that arrive after the start count, and an ended session
   server.state.sessions.clear();
   await store.pollNotifications();
   expect(store.get()).toMatchObject({ notificationGeneration: 1, bootstrap });
+});
+
+test('notifications that only phones may read do not look like the end of the session', async () => {
+  const { server, store, signIn } = openTab();
+  await signIn(PRACTICE.interviewer);
+  server.misbehave({ path: '/api/v1/me/notifications', status: 401, code: 'unauthorized' });
+  await store.pollNotifications();
+  expect(sessionEnded.get()).toBe(false);
+
+  server.state.sessions.clear();
+  await store.pollNotifications();
+  expect(sessionEnded.get()).toBe(true);
 });
 
 test.each([
