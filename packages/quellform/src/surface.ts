@@ -66,5 +66,6 @@ export {
   withInstrumentTranslations,
 } from './engine/translations';
 export type * from './engine/types';
+export { narrativeLanguage } from './form/assists/assistRules';
 export { loadWhoVa2022Instrument, loadWhoVa2022Language } from './loadInstrument';
 export { defaultFormTheme, type FormTheme, FormThemeContext } from './theme/theme';

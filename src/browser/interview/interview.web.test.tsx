@@ -124,6 +124,22 @@ test('an interview that ended early is submitted with what it has, and may be co
   expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: corrected });
 });
 
+test('an interview that was begun on another version of the built-in questionnaire keeps its answers', async () => {
+  const { projectId, siteId } = gated;
+  const { state, load, misbehave } = openBrowserApp(
+    `/interview?projectId=${projectId}&siteId=${siteId}`,
+    PRACTICE.severalProjects,
+  );
+  await screen.findByText(/^Section 1 of/);
+  const [draft] = [...state.drafts.values()];
+  Object.assign(draft ?? {}, { answers_json: '{"Id10010a":41}' });
+  Object.assign(draft?.form ?? {}, { instrumentVersion: 'older' });
+  misbehave({ path: '*/definition', status: 503 });
+  load(`/interview?draftId=${draft?.draft_id}`);
+  await screen.findByText(/^Section 1 of/);
+  await waitFor(() => expect(age().value).toBe('41'));
+});
+
 test('an interview goes on once new terms are accepted in another tab', async () => {
   const { projectId, siteId } = gated;
   const { state } = openBrowserApp(`/interview?projectId=${projectId}&siteId=${siteId}`, PRACTICE.severalProjects);

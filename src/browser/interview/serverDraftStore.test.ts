@@ -4,6 +4,7 @@ import { t } from '../../language/i18n';
 import { readDefinitionPin } from '../../model/draft';
 import { serverEnvelope } from '../../sync/drafts/serverDrafts';
 import { interviewErrorText } from './interviewTexts';
+import { readKeptDraft } from './keptDrafts';
 import { questionsWithoutFile, submitInterview, submittedParams } from './submission';
 import { startTestDraft } from './testDraft';
 
@@ -85,14 +86,17 @@ test.each([
 });
 
 test.each([
-  ['a proxy says that the interview is not there', { proxyPage: true, status: 404 }, {}],
+  ['a proxy says that the interview is not there', { proxyPage: true, status: 404 }, undefined],
   ['the server is under maintenance', { status: 403, code: 'maintenance' }, { age: 61 }],
 ])('a save is retried while %s', async (_, rule, kept) => {
-  const { browser, open } = await start();
-  const { store, write } = await open();
+  const { browser, id, open } = await start();
+  const { store, loaded, write } = await open();
   browser.server.misbehave({ method: 'PATCH', path: '*', ...rule });
-  await expect(write({ age: 61 })).rejects.toMatchObject({ status: rule.status });
-  expect([store.isSaveHeld(), (await open()).loaded.data]).toEqual([false, kept]);
+  await expect(write({ age: 60 })).rejects.toMatchObject({ status: rule.status });
+  // A page that is being closed hears of no reply.
+  const last = store.save({ ...loaded, data: { age: 61 } });
+  expect([store.isSaveHeld(), readKeptDraft(id)?.data]).toEqual([false, kept]);
+  await last;
 });
 
 test('an answer that was cleared while signed out stays cleared after a reload', async () => {
@@ -174,6 +178,15 @@ test('looking through an interview writes nothing, and the next answer brings wh
     ['interview_started', 'questionnaire_midpoint', 'review_opened'].map((event) => ({ event })),
   );
   expect(record.form).toMatchObject({ locale: 'hi', translation_version: 3 });
+});
+
+test('a language of the narrative that the form has not suggested is saved, though nothing else was answered', async () => {
+  const { open, record, onServer } = await start();
+  record.answers_json = JSON.stringify({ name: 'Ramesh' });
+  const { store, loaded } = await open({ locale: 'en' });
+  store.noteOpened(loaded.data);
+  await store.save({ ...loaded, data: { name: 'Ramesh', narr_language: 'hindi' } });
+  expect(onServer()).toEqual({ name: 'Ramesh', narr_language: 'hindi' });
 });
 
 test.each([

@@ -3,6 +3,7 @@
  * that changed, conditional on the server's last `updated_at`. One write is in flight at a time; a save made meanwhile
  * joins the next one.
  */
+import { narrativeLanguage } from '@corvelle/quellform/surface';
 import { isFilledText, isRecord } from '../../lib/guards';
 import type { LastChange } from '../../model/access';
 import {
@@ -48,7 +49,7 @@ export interface ServerDraftStoreOptions extends LocaleMetadata {
   /** Laid under the server's answers, as long as the draft is still at `initialDataVersion`. */
   initialData?: Answers | undefined;
   initialDataVersion?: string | undefined;
-  /** Fill-ins for a draft that was never saved. */
+  /** The questionnaire that the form runs on, and where a draft that was never saved begins. */
   identity: { instrumentId: string; instrumentVersion: string; firstSection: string };
   definitionPin?: DefinitionPin | null | undefined;
   onError?(error: unknown): void;
@@ -218,8 +219,9 @@ export class ServerDraftStore {
     const loaded = withDefinitionPin(
       {
         ...envelope,
-        instrumentId: envelope.instrumentId || identity.instrumentId,
-        instrumentVersion: envelope.instrumentVersion || identity.instrumentVersion,
+        // Not what the draft was begun on: the form would open empty, and its first save would erase the answers.
+        instrumentId: identity.instrumentId,
+        instrumentVersion: identity.instrumentVersion,
         currentSection: envelope.currentSection || current_section || '',
         data: answers,
       } as DraftEnvelope,
@@ -278,6 +280,8 @@ export class ServerDraftStore {
       this.keep(draft);
       throw this.signedOut ? signedOutError() : this.held;
     }
+    // Kept through maintenance: a reload must not bring back anything older.
+    if (readKeptDraft(draft.id)) this.keep(draft);
     if (isRetried) throw this.retries.error;
     clearTimeout(this.timer);
     this.timer = setTimeout(this.flushQuietly, 0);
@@ -483,9 +487,11 @@ export class ServerDraftStore {
     const isReading = this.hasFormOpened && untouched !== undefined;
     const isDue = overwrite !== undefined || this.isEventDue || (metadata !== this.baselineMetadata && !isReading);
     if (overwrite) baseline.invalidate();
-    const isWritten = isDue || !untouched || !isOnlyRead(untouched, draft.data);
+    // Another choice than what the form suggests is an answer.
+    const { Id10476: narrative, narr_language: told } = draft.data;
+    const isChosen = ![untouched?.narr_language, narrativeLanguage(narrative, language.locale ?? 'en')].includes(told);
+    const isWritten = isDue || isChosen || !untouched || !isOnlyRead(untouched, draft.data);
     const changes = isWritten ? baseline.beginWrite(draft.data) : undefined;
-    // Another choice than what the form has suggested is an answer.
     if (!isWritten) this.untouched = draft.data;
     if (changes && (isDue || changes.sections.size > 0)) {
       this.untouched = undefined;
