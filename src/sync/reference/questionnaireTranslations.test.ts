@@ -36,13 +36,13 @@ test('a translation is fetched once; one that the server has not is not asked fo
 });
 
 test('a lost connection does not make a translation a missing one', async () => {
-  phone.server.misbehave({ path: '/api/v1/instruments/*', drop: 'before' });
-  expect(await translation('hi')).toBeNull();
-  expect(await translation('hi')).toHaveProperty('questions');
-  for (const fault of [{ status: 500 }, { status: 404, proxyPage: true }]) {
+  for (const fault of [{ drop: 'before' }, { status: 404, proxyPage: true }] as const) {
     phone.server.misbehave({ path: '/api/v1/instruments/*', ...fault });
-    await expect(translation('ta')).rejects.toMatchObject({ status: fault.status });
+    expect(await translation('hi')).toBeNull();
   }
+  expect(await translation('hi')).toHaveProperty('questions');
+  phone.server.misbehave({ path: '/api/v1/instruments/*', status: 500 });
+  await expect(translation('ta')).rejects.toMatchObject({ status: 500 });
 });
 
 test('an interview keeps the version it was begun with, while the phone has it', async () => {

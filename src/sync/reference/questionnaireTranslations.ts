@@ -1,7 +1,7 @@
 /** Finds the translation of a project's questionnaire: in memory, in the store, on the server, in this order. */
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
-import { isMissing } from '../../model/errors';
+import { ApiError, isMissing } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
 import { getMeta, setMeta } from '../../store/db/meta';
@@ -100,7 +100,11 @@ export async function translationsFor(
     (await storedTranslation(db, projectId, key)) ??
     (await translationInPack(db, projectId, instrumentCode, locale, version));
   if (!pack) {
-    pack = await fetchTranslation(accountId, db, projectId, instrumentCode, locale, version);
+    pack = await fetchTranslation(accountId, db, projectId, instrumentCode, locale, version).catch((error: unknown) => {
+      // A proxy's page: nobody waits at a family's door for the server to restart.
+      if (error instanceof ApiError && error.status === 404) return undefined;
+      throw error;
+    });
     if (pack) await setMeta(db, key, pack, projectId);
   }
   // A lost connection says nothing about the translation: the next form asks again.
