@@ -106,7 +106,7 @@ async function workspaceReply(practice: Practice, open: OpenCase | HeldCase) {
       deceased_name: seesNames(state, who.user, interview) ? deceasedName(interview) : null,
       form_type_code: 'WHO_2022_VA',
       payload_version_id: interview.versions.at(-1)?.payload_version_id,
-      doris_draft_context: held ? `${held.role}:${work.allocation?.at}` : null,
+      doris_draft_context: held ? `${held.role}:${work.allocation?.at}:${work[held.role].initial?.id}` : null,
       project_code: project.project_id,
       site_code: placeOf(state, interview).site_id,
       ...pages.header,

@@ -170,6 +170,19 @@ describe.each([
   });
 });
 
+test('grades that were given in any order and changed after a save whose reply was lost are still there', async () => {
+  coding = await takeTestCase('HILLS');
+  show(coding, { section: PAPERS });
+  for (const grade of (await screen.findAllByRole('radio')).reverse()) fireEvent.click(grade);
+  coding.loseNextReply('/narrative-qa');
+  press('Save narrative quality');
+  await screen.findByText(/^Could not reach the server/);
+  await waitFor(() => expect(isLocked('Cannot grade')).toBe(false));
+  fireEvent.click(screen.getByRole('checkbox', { name: 'Cannot grade' }));
+  lookElsewhere();
+  await screen.findByText(/Cannot Grade$/);
+});
+
 test('the end of one save does not unlock a panel that has sent the next', async () => {
   await showDelays('one');
   const first = coding.holdNext('/social-autopsy');

@@ -51,9 +51,6 @@ function categoryToOpen({ categories, default_category }: WorkspaceRecord, wante
   return (withCode(wanted) ?? withCode(default_category) ?? categories[0])?.code ?? '';
 }
 
-const versionOf = ({ case: { payload_version_id, doris_draft_context } }: WorkspaceRecord, own: unknown): string =>
-  JSON.stringify([payload_version_id, doris_draft_context, own]);
-
 /** For one case in one mode: the caller is keyed by its identity. */
 export function useCaseWorkspace(input: CaseWorkspaceInput) {
   const { identity, api, onExit, onDone = onExit, onSectionChange, refreshKey, onWork, owner } = input;
@@ -97,9 +94,16 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
         activateBrowserDraft(context);
         // A reader has no draft, and reading for one would discard that of the case which the user is coding.
         if (mode !== 'view') {
-          const version = versionOf(loaded, owner.version);
+          const { payload_version_id, doris_draft_context } = loaded.case;
+          const version = JSON.stringify([payload_version_id, owner.version]);
           setNotePending(readPendingNote(context) !== undefined);
-          const opened = memoryOfCase({ ...owner, vaSid, version });
+          const opened = memoryOfCase({
+            ...owner,
+            vaSid,
+            version,
+            context: doris_draft_context,
+            step: loaded.step,
+          });
           if (hadEnded) {
             // The server gives the case out again, so whatever was told about its end no longer counts.
             delete opened.requests.outcome;

@@ -55,17 +55,24 @@ export interface EntriesOwner {
 
 interface OpenedCase extends EntriesOwner {
   vaSid: string;
-  /** Names the allocation and the interview's version: entries never pass from one to another. */
+  /** Names the interview's version: entries never pass from one to another. */
   version: string;
+  /** The server's name for the work on the case: another one in each allocation, and perhaps after Step 1. */
+  context?: string | null | undefined;
+  step?: string;
 }
 
 let cases: (OpenedCase & { memory: CaseMemory })[] = [];
 
-export function memoryOfCase({ userId, role, vaSid, version }: OpenedCase): CaseMemory {
+export function memoryOfCase(opened: OpenedCase): CaseMemory {
+  const { userId, role, vaSid, version, context, step } = opened;
   const ofRole = cases.filter((one) => one.userId === userId && one.role === role);
-  const own = ofRole.find((one) => one.vaSid === vaSid && one.version === version);
+  const own = ofRole.find((one) => {
+    const goesOn = one.context === context || (one.step === 'initial' && step === 'final');
+    return one.vaSid === vaSid && one.version === version && goesOn;
+  });
   const memory = own?.memory ?? emptyMemory();
-  cases = [...cases.filter((one) => !ofRole.includes(one)), { userId, role, vaSid, version, memory }];
+  cases = [...cases.filter((one) => !ofRole.includes(one)), { ...opened, memory }];
   return memory;
 }
 

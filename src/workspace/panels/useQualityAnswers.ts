@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from 'react';
+import { canonicalJson } from '../../engines/icd11/canonicalJson';
 import { useAction } from '../../kit/useAction';
 import { isText } from '../../lib/guards';
 import { useStableCallback } from '../../lib/useStableCallback';
@@ -41,9 +42,14 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
   const [visit] = useState({});
   const [, showChange] = useState({});
 
-  /** As the server may store them: without spaces at the ends, and without grades where there can be none. */
-  const storedForm = (answers: Answers) =>
-    JSON.stringify(bodyOf(answers), (_, part) => (isText(part) ? part.trim() : part));
+  /** As the server may store them: in any order, without spaces at the ends, and without grades where there can be none. */
+  function storedForm(answers: Answers): string {
+    const stored = JSON.stringify(bodyOf(answers), (_, part) => {
+      if (Array.isArray(part)) return part.map(canonicalJson).sort();
+      return isText(part) ? part.trim() : part;
+    });
+    return canonicalJson(JSON.parse(stored));
+  }
 
   const record = JSON.stringify(data);
   const entered = entries.get(panel) as Entered<Answers> | undefined;
