@@ -133,6 +133,7 @@ test('a note that is being written is not left behind without a question', async
 test('an invitation whose first reply was lost shows the new member all the same', async () => {
   const { misbehave } = openBrowserApp('/mentoring', PRACTICE.mentor);
   misbehave({ method: 'POST', path: '*/staff', drop: 'after' });
+  misbehave({ method: 'POST', path: '*/staff', status: 422 });
   await press('Add Faculty / Resident Staff');
   const fields = { 'Full Name *': 'Dr Ila Naya', 'Email *': 'ila@x.example', 'Confirm Email *': 'ila@x.example' };
   for (const [label, value] of Object.entries(fields))

@@ -33,7 +33,7 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
 
   /** A first request may have gone through without its reply: then the member is there already, or gone. */
   function failureText(error: unknown): string {
-    if (error instanceof ApiError && [404, 409].includes(error.status)) void roster.reload();
+    if (error instanceof ApiError && error.status < 500) void roster.reload();
     return browserErrorText(error);
   }
 
@@ -63,7 +63,7 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
 
   return {
     members: roster.data ?? [],
-    loading: roster.loading,
+    loading: roster.loading && !roster.data,
     error: removal.message || roster.error?.text,
     notice,
     askedId,

@@ -45,8 +45,12 @@ export function UserDevicesPanel({ user: { user_id }, canManage, changes, onChan
     setAskedId(undefined);
     setRemovedId(deviceId);
     void removal.attempt(async () => {
-      await decommissionUserDevice(user_id, deviceId);
-      onChange();
+      try {
+        await decommissionUserDevice(user_id, deviceId);
+      } finally {
+        // Also after a failure: the phone is gone if only the reply was lost.
+        onChange();
+      }
     }, browserErrorText);
   }
 

@@ -230,11 +230,14 @@ test('what lets a user in is taken back: codes, phones and the account itself', 
   await waitFor(() => expect(server.state.users.get(userId)?.deactivated).toBe(true));
 });
 
-test('a phone that was removed cannot be removed again while the list still has it', async () => {
+test.each([
+  ['', async () => Response.json({})],
+  [', also when the reply was lost', () => Promise.reject(new TypeError('Failed to fetch'))],
+])('a phone that was removed cannot be removed again while the list still has it%s', async (_, removed) => {
   const reloaded = Promise.withResolvers<Response>();
   const devices = [{ device_id: 'd', name: 'Blue phone' }];
-  const replies = [Response.json({ devices }), Response.json({}), reloaded.promise];
-  vi.stubGlobal('fetch', async () => replies.shift());
+  const replies = [async () => Response.json({ devices }), removed, () => reloaded.promise];
+  vi.stubGlobal('fetch', () => replies.shift()?.());
   onTestFinished(() => void vi.unstubAllGlobals());
   const panel = (changes: number) => (
     <UserDevicesPanel canManage user={user('Ila')} changes={changes} onChange={() => rerender(panel(1))} />

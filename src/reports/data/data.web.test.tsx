@@ -245,7 +245,7 @@ describe('a change from ODK', () => {
     await press('View changes A');
     await answer(DETAILS, detailsOf('Fever'));
     for (const _ of ['opens the confirmation', 'confirms']) await press('Keep current decision');
-    await answer('/reject', new ApiError(409, 'conflict'));
+    await answer('/reject', new ApiError(422));
     await answer(LIST, pageOf());
     expect([asked(LIST).length, isShown('No submissions match these filters.')]).toEqual([2, true]);
   });

@@ -86,8 +86,8 @@ export function useDataActions({ request, onView, onReload }: Host) {
         onReload();
       } catch (failure) {
         deciding.report(browserErrorText(failure), setError);
-        // Decided already: by somebody else, or by a first request whose reply was lost.
-        if (failure instanceof ApiError && failure.status === 409) onReload();
+        // Perhaps decided already: by somebody else, or by a first request whose reply was lost.
+        if (failure instanceof ApiError && failure.status < 500) onReload();
       }
       setPending(undefined);
     });
