@@ -411,9 +411,10 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         vi.advanceTimersByTime(60_000);
         const phone = random.pick(everyPhone);
         rig.offline = random() < offline;
+        rig.losesReplies = !!looks && random() < 0.5;
         if (cancels && random() < 0.25) supervise();
         const work = random.pick([workOnPhone, workOnPhone, correctRegistration, synchronise, interviewInBrowser]);
-        const isOffline = rig.offline;
+        const isOffline = rig.offline || rig.losesReplies;
         // Without a connection, what was begun elsewhere can't be opened.
         if (breaks) await rig.underFaults(() => work(phone));
         else {
@@ -424,6 +425,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         }
       }
       rig.offline = false;
+      rig.losesReplies = false;
       if (death()?.state === 'cancelled') supervise();
       const countLeft = () => Promise.all(everyPhone.map((phone) => countUnsentWork(rig.db(phone))));
       let round = 0;

@@ -2,15 +2,17 @@
 // late or acknowledges something else. Everything follows from the seed.
 import { PRACTICE } from '../../practice-server/accounts';
 import type { Misbehaviour } from '../../practice-server/misbehave';
+import type { PracticeServer } from '../../practice-server/server';
 import { hasStoredTokens } from '../accounts/accounts';
 import { signIn } from '../accounts/signIn';
+import { isRecord } from '../lib/guards';
 import type { StoreHandle } from '../model/storeHandle';
 import { deleteDatabase, openDatabase } from '../platform/database';
 import { answerRequestsWith } from '../platform/http.node';
 import { guardHandle } from '../store/db/dbTransaction';
 import { migrate } from '../store/db/schema';
 import { signInTestInterviewer } from './testInterviewer';
-import { withMisfits } from './testMisfits';
+import { jsonOf, withMisfits } from './testMisfits';
 
 export interface Random {
   /** From 0 up to 1. */
@@ -92,6 +94,25 @@ export function withFakeTime(): void {
   });
 }
 
+/**
+ * A server that tells no more of an interview than it must: no hash, nothing of the last change, and the answers in another
+ * order. Of two copies it keeps the one that the clocks call newer, even when the other goes on from it.
+ */
+const tellingLittle = (server: PracticeServer) => async (request: Request) => {
+  if (!/\/drafts\/[^/]+$/.test(new URL(request.url).pathname)) return server.fetch(request);
+  const sent = await jsonOf(request);
+  const goesOn = [...server.state.drafts.values()].some(({ updated_at }) => updated_at === sent.base_updated_at);
+  // Where no base is named, the practice server goes by the clocks.
+  const byClocks = () => new Request(request, { body: JSON.stringify({ ...sent, base_updated_at: null }) });
+  const response = await server.fetch(goesOn ? byClocks() : request);
+  const { envelope, last_change: _, ...reply } = await jsonOf(response);
+  if (!reply.draft) return response;
+  if (goesOn) reply.conflict = false;
+  if (!isRecord(envelope)) return Response.json(reply, response);
+  const data = Object.fromEntries(Object.entries(envelope.data ?? {}).reverse());
+  return Response.json({ ...reply, answers_sha256: null, envelope: { ...envelope, data } }, response);
+};
+
 export async function startFaultRig(seed: number, options: FaultRigOptions = {}) {
   const { person = PRACTICE.interviewer, phones = 1, refuses = true, serverNow } = options;
   const random = createRandom(seed);
@@ -111,7 +132,7 @@ export async function startFaultRig(seed: number, options: FaultRigOptions = {})
     return result;
   }
 
-  const serve = withMisfits((request) => phone.server.fetch(request));
+  const serve = withMisfits(seed % 2 === 0 ? tellingLittle(phone.server) : phone.server.fetch);
 
   async function answer(request: Request): Promise<Response> {
     if (rig.offline) throw new TypeError('Network request failed');
@@ -125,7 +146,11 @@ export async function startFaultRig(seed: number, options: FaultRigOptions = {})
     }
     const subject = injecting && rig.meanwhile ? request.url + (await request.clone().text()) : undefined;
     try {
-      return await serve(request);
+      const response = await serve(request);
+      // When the server keeps its own copy instead, the phone can't know that without the reply.
+      if (rig.losesReplies && request.url.endsWith('/drafts/sync') && (await jsonOf(response)).kept === 'incoming')
+        throw new TypeError('Network request failed');
+      return response;
     } finally {
       if (subject) await rig.meanwhile?.(subject).catch(() => {});
     }
@@ -168,6 +193,8 @@ export async function startFaultRig(seed: number, options: FaultRigOptions = {})
     server: phone.server,
     userId: phone.userId,
     offline: false,
+    /** Unfinished interviews arrive, but the phone doesn't hear of it. */
+    losesReplies: false,
     /** What the interviewer does under faults while a reply is on its way; it is given the request's URL and body. */
     meanwhile: undefined as ((request: string) => Promise<unknown>) | undefined,
     /** The store of the first phone, or of another. */

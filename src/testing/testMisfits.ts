@@ -29,7 +29,7 @@ const UPLOADS: [end: RegExp, ...Misfits[]][] = [
   [/\/(deaths|drafts|attachments\/.+)$/],
 ];
 
-async function jsonOf(message: Request | Response): Promise<JsonObject> {
+export async function jsonOf(message: Request | Response): Promise<JsonObject> {
   const value: unknown = await (message.clone() as Request).json().catch(() => undefined);
   return isRecord(value) ? value : {};
 }
