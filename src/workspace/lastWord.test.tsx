@@ -8,9 +8,10 @@ import { control, leaveCase, lookElsewhere, pick, press, show, type, visitAgain 
 const RESTORED = 'Unsaved draft restored.';
 const PERHAPS_SAVED = /may have been saved: look among your finished cases\.$/;
 
-/** A failure is told a moment before the button can be pressed again. */
+/** A failure is told a moment before the button can be pressed again, and that shows a moment before it is so. */
 async function saveAgain() {
   await waitFor(() => expect(control('Save final assessment').hasAttribute('disabled')).toBe(false));
+  await act(async () => {});
   press('Save final assessment');
 }
 
