@@ -5,6 +5,7 @@ import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
+import { signOut } from '../accounts/signOut';
 import type { SyncServices } from '../app-state/services';
 import { Screen } from '../kit/phone/ui';
 import type { StoreHandle } from '../model/storeHandle';
@@ -59,6 +60,7 @@ const pages: TestPages = {
   worklist: page('Worklist'),
   case: page('A case'),
   unlock: page('Unlock'),
+  'sign-in': page('Sign in'),
   pending: () => <NativePendingWorkspace userId={interviewer.userId} />,
 };
 
@@ -289,6 +291,14 @@ test('terms that nobody can accept, as no server answers, stop nobody until one 
   act(() => setLifecycle('background'));
   act(() => setLifecycle('active'));
   await screen.findByRole('heading', { name: 'Terms and Conditions' });
+});
+
+test('whoever signed out before accepting the terms can sign in again', async () => {
+  const { userId, email } = termsToAccept;
+  await signIn(email, password);
+  await signOut(userId);
+  openPages(pages, `/sign-in?userId=${userId}`);
+  await screen.findByRole('heading', { name: 'Sign in' });
 });
 
 test('a sign-out from the terms that failed says so where it has led', async () => {

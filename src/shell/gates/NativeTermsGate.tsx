@@ -125,7 +125,8 @@ export default function NativeTermsGate({ children }: { children?: ReactNode }) 
   const path = routeOf(usePathname());
   const { userId, mode, by } = useGlobalSearchParams<{ userId?: string; mode?: string; by?: string }>();
   const account = useAccount(userId);
-  const terms = account?.terms_required === true;
+  // Without a session nobody can accept them: the next sign-in tells whether they still stand.
+  const terms = account?.terms_required === true && !account.needs_sign_in;
   const blocked = account && needsServer({ path, mode, by }, account) ? account.access_blocked : undefined;
   const blockingError = errorBlocking ? error : undefined;
   const pageShown = account !== undefined && (terms || Boolean(blocked) || Boolean(blockingError));
