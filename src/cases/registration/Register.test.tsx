@@ -69,6 +69,15 @@ test('a death registered from the tab belongs where the home works, and the form
   await waitFor(() => expect(name.value).toBe(''));
 });
 
+test('the whole form follows when another language is chosen', async () => {
+  await signIn(interviewer);
+  const app = await openApp({ register: Register }, `/register?userId=${userId}`);
+  await screen.findByText('Deceased');
+  await act(() => app().chooseUiLocale('hi'));
+  screen.getByText('मृत व्यक्ति');
+  screen.getByRole('radio', { name: 'महिला' });
+});
+
 test('a death is saved in the project that was chosen for it', async () => {
   const db = await signIn(severalProjects);
   await refreshReferenceData(userId, db, { force: true });

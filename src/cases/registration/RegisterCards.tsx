@@ -1,5 +1,5 @@
 /** The cards of the registration form. */
-import { memo, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { RespondentConsentPanel } from '../../interview/consent/consentPanels';
@@ -74,7 +74,7 @@ export function ProjectCard({ form }: FormProps) {
   );
 }
 
-export const DeceasedCard = memo(({ form }: FormProps) => (
+export const DeceasedCard = ({ form }: FormProps) => (
   <Card label={t('registerSectionDeceased')}>
     {NAME_ENTRY && <TextEntry form={form} entry={NAME_ENTRY} />}
     <SexEntry form={form} />
@@ -83,9 +83,9 @@ export const DeceasedCard = memo(({ form }: FormProps) => (
     <AgeEntry form={form} />
     <Entries form={form} names={DECEASED_FIELDS} />
   </Card>
-));
+);
 
-export const PlaceCard = memo(({ form, isInFront }: FormProps & { isInFront: boolean }) => (
+export const PlaceCard = ({ form, isInFront }: FormProps & { isInFront: boolean }) => (
   <Card label={t('registerSectionPlace')}>
     <SiteEntry form={form} />
     <Entries form={form} names={PLACE_FIELDS} />
@@ -96,7 +96,7 @@ export const PlaceCard = memo(({ form, isInFront }: FormProps & { isInFront: boo
       onChange={(location) => form.session.edit({ location })}
     />
   </Card>
-));
+);
 
 export function SiteEntry({ form }: FormProps) {
   const places = usePiece(form, (state) => state.places);
@@ -172,7 +172,7 @@ function SiteButton({ label, name, trail, disabled, onPress }: SiteButtonProps) 
 
 type IdentifiersCardProps = FormProps & Pick<IdentifierFieldsProps, 'warnings' | 'onContinue' | 'onEdit'>;
 
-export const IdentifiersCard = memo(({ form, ...warned }: IdentifiersCardProps) => {
+export const IdentifiersCard = ({ form, ...warned }: IdentifiersCardProps) => {
   const { session } = form;
   const known = usePiece(form, (state) => state.identifierTypes);
   const isEditable = usePiece(form, (state) => state.identifiersEditable);
@@ -204,9 +204,9 @@ export const IdentifiersCard = memo(({ form, ...warned }: IdentifiersCardProps) 
       />
     </Card>
   );
-});
+};
 
-export const NotesCard = memo(({ form }: FormProps) => {
+export const NotesCard = ({ form }: FormProps) => {
   const { covered } = usePiece(form, (state) => state.informant);
   if (NOTE_FIELDS.every((name) => covered.includes(name))) return null;
   return (
@@ -214,10 +214,10 @@ export const NotesCard = memo(({ form }: FormProps) => {
       <Entries form={form} names={NOTE_FIELDS} />
     </Card>
   );
-});
+};
 
 /** The respondent's decision, and what may be written down of the informant after it. */
-export const InformantSection = memo(({ form }: FormProps) => {
+export const InformantSection = ({ form }: FormProps) => {
   const { session } = form;
   const consent = usePiece(form, (state) => state.consent);
   const readOnly = usePiece(form, (state) => state.readOnly);
@@ -248,7 +248,7 @@ export const InformantSection = memo(({ form }: FormProps) => {
       ))}
     </Card>
   );
-});
+};
 
 function ConsentRecorded({ form }: FormProps) {
   const { ui } = useTheme();
