@@ -1,3 +1,4 @@
+import { dayText } from '../language/dateText';
 import { setUiLocale, translate, uiLanguages, uiLocale } from '../language/i18n';
 import { deleteFile, documentFolder } from '../platform/files';
 import { answerRequestsWith } from '../platform/http.node';
@@ -85,6 +86,13 @@ test('a pack without a proper version is neither applied nor kept', async () => 
   offer([tamil], '1', { ...tamilPack('a', 'முதல்'), version: 'latest' });
   await sync();
   expect([translate('ta', 'retry'), await readStoredPack(STORED_TAMIL)]).toEqual(['Try again', undefined]);
+});
+
+test('dates can be written in every language that is offered', async () => {
+  offer([{ ...tamil, bcp47_tag: 'ta-IND' }], '1', tamilPack('a', 'முதல்'));
+  await sync();
+  expect(uiLocale()).toBe('ta');
+  expect(dayText(new Date('2026-03-05'), 'UTC')).toContain('2026');
 });
 
 test('the questionnaire takes the valid form texts of a pack, as the same object until a pack changes', async () => {

@@ -44,6 +44,16 @@ let lastMerge: { base: FormTables; reference: TextTable; revision: number; resul
 const asObject = (value: unknown): JsonObject => (isRecord(value) ? value : {});
 const matches = (value: unknown, pattern: RegExp): value is string => typeof value === 'string' && pattern.test(value);
 
+/** A tag of the right form, such as "ta-IND", can still be none: then no screen with a date could be rendered. */
+function dateTag(tag: string, code: string): string {
+  try {
+    Intl.getCanonicalLocales(tag);
+    return tag;
+  } catch {
+    return code;
+  }
+}
+
 function parseUiLanguage(value: unknown): UiLanguage[] {
   const { locale, native_name: label, bcp47_tag: language, direction, version, reviewed } = asObject(value);
   const named =
@@ -52,7 +62,8 @@ function parseUiLanguage(value: unknown): UiLanguage[] {
   if (!matches(language, LANGUAGE_TAG) || !matches(version, VERSION)) return [];
   if (direction !== 'ltr' && direction !== 'rtl') return [];
   const level = typeof reviewed === 'number' && reviewed >= 0 && reviewed <= 1 ? reviewed : 0;
-  return [{ code: locale, label, language, direction, reviewed: level, bundled: false, version }];
+  const tag = dateTag(language, locale);
+  return [{ code: locale, label, language: tag, direction, reviewed: level, bundled: false, version }];
 }
 
 /** The languages of a server's list; entries that break a rule are left out. */
