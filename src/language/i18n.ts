@@ -45,6 +45,7 @@ let serverEnabled = false;
 let serverList: readonly UiLanguage[] = [];
 let languages: readonly UiLanguage[] = BUILT_IN;
 const packs = new Map<string, TextTable>();
+let packChanges = 0;
 const observers = new Set<() => void>();
 
 const own = (table: TextTable | undefined, key: string): string | undefined =>
@@ -67,6 +68,9 @@ export function translate(locale: string | null | undefined, key: string, params
 }
 
 export const uiLocale = (): string => current;
+
+/** For whatever keeps finished texts: another one with each language, and when a server's texts for it come later. */
+export const uiTextsKey = (): string => `${current} ${packChanges}`;
 
 /** The locale last asked for, even if no language offers it yet. */
 export const requestedUiLocale = (): string => requested;
@@ -142,12 +146,14 @@ export function validPackStrings(candidate: unknown, reference: TextTable): Text
 export function setUiPack(code: string, strings: unknown): TextTable {
   const accepted = validPackStrings(strings, english);
   packs.set(code, accepted);
+  packChanges += 1;
   rebuildLanguages();
   return accepted;
 }
 
 export function dropUiPack(code: string): void {
   packs.delete(code);
+  packChanges += 1;
   rebuildLanguages();
 }
 

@@ -6,7 +6,7 @@ import { SkeletonCards } from '../kit/phone/stateViews';
 import { Row, stateLabel, useUiStyles } from '../kit/phone/ui';
 import { spacing, useTheme } from '../kit/theme/theme';
 import { useBackWithin } from '../kit/useBackWithin';
-import { t, uiLocale } from '../language/i18n';
+import { t, uiTextsKey } from '../language/i18n';
 import { useStableCallback } from '../lib/useStableCallback';
 import { CaseSummary } from './CaseSummary';
 import { SupervisionActions } from './SupervisionActions';
@@ -103,7 +103,7 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
             {...{ host, row, onDone }}
             onOpen={show}
             onChanged={refresh}
-            locale={uiLocale()}
+            texts={uiTextsKey()}
           />
         ))}
       </View>
@@ -181,7 +181,7 @@ interface CaseCardProps extends CaseProps {
   onOpen: (deathId: string) => void;
   onChanged: () => void;
   /** Only makes the memoised card render again in another language. */
-  locale: string;
+  texts: string;
 }
 
 const CaseCard = memo(({ host, row, onDone, onOpen, onChanged }: CaseCardProps) => (

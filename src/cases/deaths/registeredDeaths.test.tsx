@@ -6,6 +6,7 @@ import type { Role } from '../../../practice-server/state';
 import { refreshAccessSummary } from '../../accounts/accessRefresh';
 import { loadAccounts } from '../../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
+import { dropUiPack, setUiPack } from '../../language/i18n';
 import { shown } from '../../platform/dialogs.node';
 import { setLifecycle } from '../../platform/lifecycle.node';
 import { secureStoreFault, setSecureItem } from '../../platform/secureStore.node';
@@ -13,6 +14,7 @@ import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } 
 import { reconcileReferenceAccess } from '../../sync/reference/referenceData';
 import { openApp } from '../../testing/testApp';
 import { connectTestPhone } from '../../testing/testPhone';
+import { queueDeath } from '../../testing/testWork';
 import { Worklist } from '../worklist/Worklist';
 
 const { reporter, password, projects } = PRACTICE;
@@ -127,4 +129,14 @@ test('who reports deaths only for practice has the list of the training project'
   await screen.findByText(/^Training mode/);
   await press('New death');
   await screen.findByText(JSON.stringify({ userId: reporter.userId, projectId: projects.training.projectId }));
+});
+
+test("a list follows its language when a server's texts come after the choice", async () => {
+  await grant(projects.flat, 'interviewer');
+  await queueDeath(await openInterviewerDb(reporter.userId));
+  await open('&view=interviews&filter=drafts');
+  await screen.findByText('Waiting to send');
+  onTestFinished(() => dropUiPack('en'));
+  act(() => void setUiPack('en', { pendingSend: 'Not sent' }));
+  screen.getByText('Not sent');
 });

@@ -8,6 +8,7 @@ import { heldWorklist, holdWorklist } from '../../app-state/worklistCache';
 import { useShell } from '../../kit/shellContext';
 import { useToast } from '../../kit/toasts';
 import { usePush } from '../../kit/usePush';
+import { uiTextsKey } from '../../language/i18n';
 import { onLifecycle } from '../../platform/lifecycle';
 import { chainLookup } from '../fields/sitePicker';
 import { interviewCounts } from './interviewList';
@@ -43,7 +44,7 @@ function useHost(userId: string): WorklistHost {
 export type WorklistView = ReturnType<typeof useWorklist>;
 
 export function useWorklist(userId: string) {
-  const { accounts, lockVersion, uiLocale, offline } = useAppState();
+  const { accounts, lockVersion, offline } = useAppState();
   const { sync } = useShell();
   const { refresh, ...otherParams } = useLocalSearchParams();
   const { replaceParams } = useNavigation<{ replaceParams: (params: object) => void }>();
@@ -92,7 +93,7 @@ export function useWorklist(userId: string) {
     () => buildInterviewItems({ ...interviewSources(state, onlineCases), sync }),
     [
       ...[drafts, registrations, cases, revisions, submittedRevisions, refusals, onlineCases],
-      ...[referenceData, selectedProjectId, sync.lastAt, uiLocale],
+      ...[referenceData, selectedProjectId, sync.lastAt, uiTextsKey()],
     ],
   );
   const summary = useMemo(() => homeSummary(items, interviewCounts(items)), [items]);

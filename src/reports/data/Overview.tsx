@@ -6,7 +6,7 @@ import { Checkbox, RemovableChip } from '../../kit/choices';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row } from '../../kit/phone/ui';
 import { controls, spacing, useTheme } from '../../kit/theme/theme';
-import { t, uiLocale } from '../../language/i18n';
+import { t, uiTextsKey } from '../../language/i18n';
 import { ChoiceRow, TextAction, useFieldStyle } from '../controls';
 import { RetryNotice } from '../parts';
 import { DataCardList } from './DataCardList';
@@ -45,7 +45,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
     <>
       {/* Memoised, so that a new page of the list doesn't wait for them: they would keep their language. */}
       <DataCards
-        key={`cards ${uiLocale()}`}
+        key={`cards ${uiTextsKey()}`}
         filters={view.filters}
         onCard={view.pickCard}
         kpi={counts.reply}
@@ -69,7 +69,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
       {shown.filters && <FilterPanel {...{ query, options, onQuery }} />}
       {shown.columns && (
         <ColumnChooser
-          key={`columns ${uiLocale()}`}
+          key={`columns ${uiTextsKey()}`}
           redacted={view.redacted}
           choices={view.choices}
           chooseColumn={view.chooseColumn}
@@ -101,7 +101,7 @@ export function Overview({ options, ...view }: OverviewState & { options: DmFilt
           </Row>
           {shown.summaries && (
             <DataPanels
-              key={uiLocale()}
+              key={uiTextsKey()}
               request={view.request}
               filters={view.filters}
               options={options}
@@ -224,9 +224,9 @@ function Results({ list, rows, columns, handlers, query, onQuery, lastPage, narr
       {/* The rows are memoised, and would keep their language. */}
       {hasRows &&
         (narrow ? (
-          <DataCardList key={uiLocale()} {...page} />
+          <DataCardList key={uiTextsKey()} {...page} />
         ) : (
-          <DataTable key={uiLocale()} {...page} onQuery={onQuery} />
+          <DataTable key={uiTextsKey()} {...page} onQuery={onQuery} />
         ))}
     </View>
   );
