@@ -70,6 +70,16 @@ test('a tap opens the reference of an error and gives time to copy it', () => {
   expect(texts()).toEqual([]);
 });
 
+test('a tap opens the rest of a text that is too long for a toast', () => {
+  draw();
+  say({ kind: 'error', text: 'This phone is full. Free some space, then try again.' });
+  const text = screen.getByText(/full/);
+  const isCut = () => getComputedStyle(text).textOverflow === 'ellipsis';
+  expect(isCut()).toBe(true);
+  fireEvent.click(text);
+  expect(isCut()).toBe(false);
+});
+
 test('an action runs once and closes its toast', () => {
   vi.useFakeTimers();
   draw();

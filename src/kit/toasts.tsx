@@ -145,9 +145,9 @@ const toastLook = (ui: UiTokens, kind: ToastMessage['kind']) =>
 
 function ToastView({ toast, onRemove }: { toast: ShownToast; onRemove: (id: number) => void }) {
   const { ui, typography, highContrast } = useTheme();
-  const [open, setOpen] = useState(false);
-  const { id, nonce, kind, text, detail, action } = toast;
-  const expanded = open && Boolean(detail);
+  const [expanded, setExpanded] = useState(false);
+  // Without a detail, a tap opens what two lines can't hold of the text.
+  const { id, nonce, kind, text, detail = text, action } = toast;
   const life = toastLife(toast, expanded);
   const look = toastLook(ui, kind);
 
@@ -167,13 +167,7 @@ function ToastView({ toast, onRemove }: { toast: ShownToast; onRemove: (id: numb
         highContrast && { borderWidth: 1, borderColor: ui.border },
       ]}
     >
-      <Pressable
-        focusable={false}
-        tabIndex={-1}
-        disabled={!detail}
-        onPress={() => setOpen(!open)}
-        style={sheet.message}
-      >
+      <Pressable focusable={false} tabIndex={-1} onPress={() => setExpanded(!expanded)} style={sheet.message}>
         <Text
           selectable={expanded}
           {...(!expanded && { numberOfLines: 2 })}
