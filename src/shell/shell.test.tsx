@@ -3,6 +3,7 @@ import { userEvent } from '@testing-library/user-event';
 import { router } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
+import { markSignInRequired } from '../accounts/authedRequest';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
 import { signOut } from '../accounts/signOut';
@@ -200,6 +201,9 @@ test('Refresh also works for somebody who only registers deaths', async () => {
   await userEvent.click(await screen.findByRole('tab', { name: 'Sync' }));
   await press('Refresh');
   await screen.findByText('Last result: Refreshed.');
+  await markSignInRequired(reporter.userId);
+  await press('Refresh');
+  await screen.findByText('Last result: Sign in again to send interviews.');
 });
 
 test('the sync sheet leads to a refused contact, whose case no list may have any more', async () => {

@@ -8,7 +8,7 @@ import type { SyncSummary } from '../../kit/shellContext';
 import { useToast } from '../../kit/toasts';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
-import { OfflineError } from '../../model/errors';
+import { ApiError, OfflineError, SignInRequiredError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { isOffline } from '../../server/network';
 import { isUnlocked, openInterviewerDb, unsentWork } from '../../store/db/interviewerDb';
@@ -116,7 +116,10 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
         await refreshCases(user, db);
       } else {
         // Without interviews the phone keeps nothing of the server but what the account may do.
-        await refreshAccessSummaryForAction(user);
+        await refreshAccessSummaryForAction(user).catch((error: unknown) => {
+          // Nobody typed a password here: the session has ended.
+          throw error instanceof ApiError && error.status === 401 ? new SignInRequiredError() : error;
+        });
       }
       return { text: t('refreshed') };
     });
