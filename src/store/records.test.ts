@@ -19,8 +19,10 @@ test('a value of a project and one of the account never meet, and a stored null 
 
 test('a completed interview is offered for coding on the phone until it is held back or on the server', async () => {
   const db = await openTestStore();
-  await createDraftStore(db, { projectId: 'p', siteId: 's' }).save(testDraft('d1'));
-  await markCompleted(db, 'd1', { valid: true, issues: [] });
+  for (const draft of [testDraft('d1', { Id10017: 'Meera' }), testDraft('refused', { Id10013: 'no' })]) {
+    await createDraftStore(db, { projectId: 'p', siteId: 's' }).save(draft);
+    await markCompleted(db, draft.id, { valid: true, issues: [] });
+  }
   await coding.saveOfflineCoding(db, testCoding('d1', { status: 'draft', provenance: '{}' }));
   const later = testCoding('d1', { created_at: 'later', updated_at: 'later' });
   await coding.saveOfflineCoding(db, later);

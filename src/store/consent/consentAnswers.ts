@@ -11,6 +11,9 @@ const REFUSAL_ANSWERS: Record<string, readonly string[]> = {
   refusal_sex: ['male', 'female', 'unknown'],
 };
 
+/** The questions that a refused interview may have answered. */
+export const REFUSAL_QUESTIONS: readonly string[] = Object.keys(REFUSAL_ANSWERS);
+
 export const isRefused = (answers: Answers, decision?: string | null): boolean =>
   answers[CONSENT_QUESTION] === 'no' || decision === 'refused';
 

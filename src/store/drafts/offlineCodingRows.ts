@@ -1,5 +1,6 @@
 // The cause of death that a coder assigned on the phone to an interview that has not been sent yet.
 import type { StoreHandle } from '../../model/storeHandle';
+import { REFUSAL_QUESTIONS } from '../consent/consentAnswers';
 
 /** JSON columns hold the text as it was saved. */
 export interface OfflineCodingRecord {
@@ -56,6 +57,10 @@ const SAVE = `INSERT INTO offline_coding (${COLUMNS.join(', ')}) VALUES (${COLUM
 /** Offered for coding on the phone: completed, not held back, and without a copy on the server. */
 const CODEABLE = 'd.completed = 1 AND d.upload_issue IS NULL AND d.server_draft_id IS NULL';
 
+/** After a refusal there is nothing to code. */
+const HAS_ANSWERS = `EXISTS (SELECT 1 FROM json_each(d.envelope, '$.data')
+  WHERE key NOT IN (${REFUSAL_QUESTIONS.map((name) => `'${name}'`).join(', ')}))`;
+
 /** A later save keeps the time of the first. */
 export async function saveOfflineCoding(db: StoreHandle, record: OfflineCodingRecord): Promise<void> {
   await db.runAsync(
@@ -75,7 +80,7 @@ export const listOfflineCodingCases = (db: StoreHandle): Promise<OfflineCodingCa
   db.getAllAsync(`SELECT d.id AS client_draft_id, d.org_unit_id, json_extract(d.envelope, '$.completedAt') AS completed_at,
       d.updated_at, c.status AS offline_status
     FROM drafts d LEFT JOIN offline_coding c ON c.client_draft_id = d.id
-    WHERE ${CODEABLE} ORDER BY d.updated_at DESC`);
+    WHERE ${CODEABLE} AND ${HAS_ANSWERS} ORDER BY d.updated_at DESC`);
 
 export const getOfflineCodingCase = (
   db: StoreHandle,
