@@ -278,7 +278,14 @@ function IdentifiersCard({ page, saving }: Props) {
   const inactive = (form.edited?.recorded ?? []).filter(
     ({ code, value }) => value && activeTypes.length > 0 && !activeTypes.some((type) => type.code === code),
   );
-  if (page.typesFailed) return <Notice tone="error">{t('idTypesLoadFailed')}</Notice>;
+  if (page.typesFailed) {
+    const retry = <Button size="sm" kind="secondary" label={t('retry')} onPress={page.reloadTypes} />;
+    return (
+      <Notice tone="error" action={retry}>
+        {t('idTypesLoadFailed')}
+      </Notice>
+    );
+  }
   if (shownTypes.length + inactive.length === 0) return null;
   const edit = (code: string, value: string) =>
     setForm((held) => ({

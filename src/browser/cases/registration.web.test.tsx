@@ -1,5 +1,6 @@
 import { screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
+import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import { choose, fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
 
 const { projectId, siteId, orgUnitId } = PRACTICE.projects.tree;
@@ -27,6 +28,17 @@ test('a death is registered in a unit of its project', async () => {
   await press('Save');
   await waitFor(() => expect(location.pathname).toBe('/collection'));
   expect([...deaths.values()]).toMatchObject([{ ...IN_CEDAR_BLOCK, fields: { deceased_name: 'Ramesh Misal' } }]);
+});
+
+test('numbers that could not be loaded are asked for again, and the form stays', async () => {
+  clearIdentifierTypeCache();
+  const { misbehave } = openBrowserApp('/death-registration', PRACTICE.interviewer);
+  misbehave({ path: '*/identifier-types', status: 503 });
+  await fillRegistration('Ramesh Misal');
+  screen.getByText(/^Registration numbers could not be loaded/);
+  await press('Try again');
+  await screen.findByLabelText('Household number');
+  screen.getByDisplayValue('Ramesh Misal');
 });
 
 test('leaving a registration asks, without offering a save that the page cannot make', async () => {

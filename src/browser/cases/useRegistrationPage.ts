@@ -145,6 +145,7 @@ export function useRegistrationPage(bootstrap: ClientBootstrap) {
     activeTypes,
     shownTypes: form.edited?.identifiersEditable === false ? [] : activeTypes,
     typesFailed: types.error !== undefined,
+    reloadTypes: types.reload,
     opening,
     isVisible,
     isList,
