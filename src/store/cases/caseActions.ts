@@ -36,6 +36,7 @@ export async function queueAction(db: StoreHandle, action: NewCaseAction): Promi
     ],
   );
   if (changes === 0) throw new Error('project_mismatch');
+  await clearSendError(db, client_id); // what the server had against it may be mended now
 }
 
 type StoredAction = Omit<CaseAction, 'body'> & { body: string };

@@ -4,6 +4,7 @@ import { openTestStore, testDraft } from '../../testing/testStore';
 import { getMeta, setMeta } from '../db/meta';
 import { getDraftRow } from '../drafts/draftLists';
 import { createDraftStore } from '../drafts/drafts';
+import { noteSendError, sendRefusal } from '../sendErrors';
 import { listActions, queueAction, setActionState } from './caseActions';
 import { getCase, isCaseDetail, listCases, replaceCases, setCachedCaseState, upsertCase } from './cases';
 import {
@@ -86,9 +87,10 @@ test('a refused registration is corrected in its place', async () => {
   const [first] = await listRegistrations(db);
   await setRegistrationState(db, 'r1', 'needs_edit');
   await setRegistrationRefusal(db, 'r1', { house: 'In use.' });
+  await noteSendError(db, 'r1', 'refused');
   await saveRegistration(db, { ...registration('r1', { deceased_name: 'Usha' }), site_id: 's2' });
   expect(await listRegistrations(db)).toEqual([{ ...first, fields: { deceased_name: 'Usha' } }]);
-  expect(await getRegistrationRefusal(db, 'r1')).toEqual({});
+  expect([await getRegistrationRefusal(db, 'r1'), await sendRefusal(db, 'r1')]).toEqual([{}, undefined]);
   await expect(saveRegistration(db, { ...registration('r1'), project_id: 'p2' })).rejects.toThrow('project_mismatch');
 });
 
@@ -130,10 +132,12 @@ test('a discarded registration takes along only what the server does not know', 
   await discardRegistration(db, 'r1');
   expect(await listRegistrations(db)).toEqual([]);
   await setActionState(db, 'a2', 'needs_edit');
+  await noteSendError(db, 'a2', 'refused');
   await queueAction(db, { ...attempt, client_id: 'a2', body: { outcome: 'moved' } });
   expect(await listActions(db)).toMatchObject([
     { client_id: 'a2', death_id: 'd1', state: 'pending', body: { outcome: 'moved' } },
   ]);
+  expect(await sendRefusal(db, 'a2')).toBeUndefined();
   await expect(queueAction(db, { ...attempt, project_id: 'p2', client_id: 'a2' })).rejects.toThrow('project_mismatch');
 });
 

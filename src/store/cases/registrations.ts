@@ -51,7 +51,8 @@ export async function saveRegistration(
     [client_death_id, project_id, site_id, org_unit_id ?? null, JSON.stringify(fields), new Date().toISOString()],
   );
   if (changes === 0) throw new Error('project_mismatch');
-  await deleteMeta(db, [META.registrationRefusal + client_death_id]);
+  // What the server had against it may be mended now.
+  await deleteMeta(db, [META.registrationRefusal + client_death_id, META.sendError + client_death_id]);
 }
 
 /** What is registered of the deceased now; a correction that waits on the phone is newer than the case. */

@@ -248,6 +248,8 @@ test('an account gate ends the run; revisions once refused as a step back are tr
   phone.server.misbehave({ path: REVISIONS, status: 403, code: 'maintenance' });
   await expect(sync()).rejects.toMatchObject({ code: 'maintenance' });
   expect(await sendRefusal(phone.db, id)).toMatchObject({ code: 'maintenance' });
+  await queue();
+  expect(await sendRefusal(phone.db, id)).toBeUndefined();
 
   const ready = (await getRevisionRow(phone.db, id)) as RevisionRow;
   const waiting: RevisionRow = { ...ready, state: 'attention', refusal_code: 'outcome_regression' };

@@ -358,6 +358,7 @@ export async function queueRevision(
   if (!written) throw new Error('revision_conflict');
   const ready: RevisionRow = { ...frozen, answers_sha256: await sha256Hex(frozen.frozen_json ?? ''), state: 'ready' };
   if (!(await replaceRevision(db, written, ready))) throw new Error('revision_conflict');
+  await clearSendError(db, draftId); // what the server had against it may be mended now
   return ready;
 }
 
