@@ -128,6 +128,13 @@ test('a reload keeps grades and the note that are being entered; a changed recor
   expect(noteField().value).toBe('Unsaved');
 });
 
+test('a narrative that can be graded after all has no grades yet', async () => {
+  const saved = { values: { length: 0 }, cannot_grade: true, score: 0, rating: 'Cannot Grade' } as const;
+  openCase({ narrative_qa: { ...narrative_qa, saved } }, { section: 'papers' });
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
+  screen.getByText('Score: — / 7 · Not Assessed');
+});
+
 test('the way on opens when the grading is saved, and a failed save says so even across a reload', async () => {
   const { replies, reload } = openCase({ narrative_qa }, { section: 'papers' });
   replies.papers = () => testCategory('papers', { blocked_by: ['narrative_qa'] });

@@ -56,7 +56,8 @@ function NarrativePanel({ data, onSave }: { data: NarrativeQa; onSave: Save }) {
   const { answers, restored, change, saving, save } = useQualityAnswers<NarrativeAnswers>({
     panel: 'narrative',
     data,
-    saved: { values, cannot_grade },
+    // "Cannot grade" is stored with 0 for every question, which nobody has chosen.
+    saved: { values: cannot_grade ? {} : values, cannot_grade },
     bodyOf: narrativeBody,
     onSave,
   });
