@@ -166,6 +166,13 @@ test('network failures are type errors, and nothing is sent while the phone is o
   stop();
 });
 
+test('a reply that breaks off is a network failure', async () => {
+  for (const request of [requestJson, requestRaw]) {
+    answer(new ReadableStream({ pull: (stream) => stream.error(new Error('unexpected end of stream')) }));
+    expect(await failureOf(request(SERVER, '/x'))).toBeInstanceOf(NetworkError);
+  }
+});
+
 test('a phone that is online again notices it by itself, and trusts no network that was just lost', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

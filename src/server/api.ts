@@ -5,7 +5,7 @@
  */
 
 import { isRecord, type JsonObject } from '../lib/guards';
-import { ApiError, asAbortError, type CsrfContext } from '../model/errors';
+import { ApiError, asAbortError, type CsrfContext, NetworkError } from '../model/errors';
 import { clientToken, noteSignedInUser, sessionEnded } from './clientSession';
 import { ErrorCode } from './errorCodes';
 import { assertOnline, noteRequestOk, serverFetch } from './network';
@@ -281,6 +281,8 @@ async function readJsonReply(
     else malformed = true;
   } catch (error) {
     if (signal.aborted) throw asAbortError(error);
+    // The connection was lost on the way: only a text that has come whole can be wrong.
+    if (isJson && !(error instanceof SyntaxError)) throw new NetworkError(error);
     malformed = true;
   }
   if (exchange.options.allowRedirect && unfollowedRedirect(reply)) return { status, body };
@@ -390,7 +392,7 @@ async function readRawReply(
   try {
     text = await reply.text();
   } catch (error) {
-    throw signal.aborted ? asAbortError(error) : failure('malformed_response');
+    throw signal.aborted ? asAbortError(error) : new NetworkError(error);
   }
   if (utf8ByteLength(text) > MAX_RAW_REPLY_BYTES) throw failure('response_too_large');
   if (succeeded(reply)) return { status, body: text, headers, ...(csrf && { csrf }) };
