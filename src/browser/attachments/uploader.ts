@@ -4,6 +4,7 @@ import { ApiError, type CsrfContext } from '../../model/errors';
 import { sha256Hex } from '../../platform/crypto';
 import { requestJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
+import { isOffline } from '../../server/network';
 import type { BufferEntry, UploadBuffer } from './uploadBuffer';
 
 const FIRST_RETRY_MS = 2000;
@@ -41,8 +42,6 @@ interface UploaderOptions {
   onEvent?(event: UploadEvent): void;
 }
 
-export const isBrowserOnline = (): boolean => globalThis.navigator?.onLine !== false;
-
 export const attachmentPath = (draftUrl: string, id: string): string =>
   `${draftUrl}/attachments/${encodeURIComponent(id)}`;
 
@@ -59,7 +58,7 @@ export function createUploader({
   apiBase,
   csrf,
   fetchImpl = (url, init) => fetch(url, init),
-  isOnline = isBrowserOnline,
+  isOnline = () => !isOffline(),
   setTimer = (run, ms) => setTimeout(run, ms),
   clearTimer = (timer) => clearTimeout(timer),
   onEvent,

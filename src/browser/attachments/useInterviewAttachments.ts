@@ -6,11 +6,12 @@ import { t } from '../../language/i18n';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { CsrfContext } from '../../model/errors';
 import { trainingScopedPath } from '../../server/api';
+import { isOffline } from '../../server/network';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 import { createAttachmentPlatform } from './attachmentPlatform';
 import { pageBacking } from './idbBacking';
 import { type BufferEntry, createBuffer } from './uploadBuffer';
-import { attachmentPath, clientUploadFetch, createUploader, isBrowserOnline, type UploadEvent } from './uploader';
+import { attachmentPath, clientUploadFetch, createUploader, type UploadEvent } from './uploader';
 
 const SWEEP_INTERVAL_MS = 3_600_000;
 
@@ -81,7 +82,7 @@ export function useInterviewAttachments(inputs: AttachmentInputs) {
     const buffer = createBuffer({ userId, draftId, backing });
     const refresh = async () => {
       const waiting = (await buffer.entries()).length;
-      show((before) => ({ ...before, waiting, online: isBrowserOnline() }));
+      show((before) => ({ ...before, waiting, online: !isOffline() }));
     };
     const uploader = createUploader({
       buffer,

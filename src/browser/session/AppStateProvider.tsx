@@ -4,6 +4,7 @@ import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { t } from '../../language/i18n';
 import { useStore } from '../../lib/createStore';
 import { showLanguage } from '../../platform/screen';
+import { getLocalStationLaunchToken } from '../../server/api';
 import { startNetworkWatch, useIsOffline } from '../../server/network';
 import { BrowserStateContext } from './appState';
 import { browserTraces } from './browserTraces';
@@ -38,7 +39,8 @@ export function AppStateProvider({ children }: { children?: ReactNode }) {
   const [store] = useState(() => createSessionStore(browserTraces));
   const view = useStore(store);
   const offline = useIsOffline();
-  useEffect(startNetworkWatch, []);
+  // A local station has its server on the same computer, and needs no network.
+  useEffect(() => (getLocalStationLaunchToken() ? undefined : startNetworkWatch()), []);
   useEffect(() => store.start(), [store]);
   useEffect(() => showLanguage(view.uiLocale), [view.uiLocale]);
 

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { t } from '../../language/i18n';
+import { isOffline } from '../../server/network';
 import { openBrowserApp, press } from '../../testing/testBrowserApp';
 
 test.each(['/collection', '/death-registration?view=mine'])(
@@ -50,4 +51,17 @@ test('a page restored by "Back" stays covered until the server has said whose it
   await press(t('retry'));
   await waitFor(() => expect(screen.queryByTestId('restored-page-cover')).toBeNull());
   screen.getByRole('tablist');
+});
+
+test('a local station works while its computer has no network', async () => {
+  const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  onTestFinished(() => {
+    onLine.mockRestore();
+    vi.unstubAllGlobals();
+  });
+  vi.stubGlobal('__TAMSEL_LAUNCH_TOKEN__', 'station');
+  openBrowserApp('/collection', PRACTICE.interviewer);
+  const refresh = await screen.findByRole('button', { name: 'Refresh' });
+  await waitFor(() => expect(refresh.getAttribute('aria-disabled')).not.toBe('true'));
+  expect([isOffline(), screen.queryAllByText(t('errNetwork')).length]).toEqual([false, 0]);
 });
