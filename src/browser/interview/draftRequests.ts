@@ -10,6 +10,7 @@ import { readLastChange } from '../../server/accessSummary';
 import { requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { isOutOfReach } from '../../server/network';
+import { hashInAnyOrder } from '../../store/drafts/knownVersions';
 import { answersDigest } from './draftSections';
 
 const { guard, lenient, nonNegativeInteger, openShape, optional, record, shape, string } = createChecks(malformedReply);
@@ -51,6 +52,8 @@ export class DraftRequests {
   private readonly csrf: CsrfContext;
   /** Digests of the answers that the server may have, although its reply was lost. */
   readonly unanswered = new Set<string>();
+  /** The same of whole submissions, to which the server may add the outcome. */
+  private readonly submitted = new Set<string>();
 
   constructor({ endpoint, csrf }: { endpoint: string; csrf: CsrfContext }) {
     this.endpoint = endpoint.replace(/\/$/, '');
@@ -85,6 +88,26 @@ export class DraftRequests {
       const base = isStale(error) && (await this.timeOfOwnWrite(draftId, mayContinue));
       if (!base || base === body.if_updated_at) throw error;
       return this.write(draftId, { body: { ...body, if_updated_at: base }, whole, mayContinue });
+    }
+  }
+
+  /** `send` gets the server time that must still hold. An earlier submission without a reply doesn't stand in the way. */
+  async submit<Reply>(
+    draftId: string,
+    answers: Answers,
+    updatedAt: string | undefined,
+    send: (updatedAt: string | undefined) => Promise<Reply>,
+  ): Promise<Reply> {
+    this.submitted.add(hashInAnyOrder(answers));
+    try {
+      return await send(updatedAt);
+    } catch (error) {
+      if (!isStale(error)) throw error;
+      const { draft, envelope } = await this.read(draftId);
+      const isOwn =
+        draft.status === 'submitted' && this.submitted.has(hashInAnyOrder((envelope.data ?? {}) as Answers));
+      if (!isOwn || draft.updated_at === updatedAt) throw error;
+      return send(draft.updated_at);
     }
   }
 

@@ -380,6 +380,22 @@ test('a submission waits for its files, and goes through when another tab has su
   expect(browser.kept.size).toBe(0);
 });
 
+test('a submission whose reply was lost is repeated on what the server has since', async () => {
+  const draft = await start();
+  const { browser, open, record } = draft;
+  const tab = await open();
+  browser.server.misbehave({ path: '*/submit', drop: 'after' });
+  await expect(submitFrom(draft)(tab, 61)).rejects.toThrow(TypeError);
+  browser.onRequest = async (request) => {
+    if (!request.url.endsWith('/submit')) return;
+    const { if_updated_at } = await request.clone().json();
+    if (if_updated_at !== record.updated_at) {
+      browser.server.misbehave({ path: '*/submit', status: 409, code: 'draft_stale' });
+    }
+  };
+  expect(await submitFrom(draft)(tab, 61)).toMatchObject({ submitted: '1' });
+});
+
 test('a save after another tab has submitted the draft says so', async () => {
   const draft = await start();
   const errors: unknown[] = [];

@@ -184,8 +184,9 @@ export class ServerDraftStore {
     this.language = metadata;
   }
 
-  getServerUpdatedAt(): string | undefined {
-    return this.serverUpdatedAt;
+  /** `send` gets the time of the server's copy as this store last knew it. */
+  submit<Reply>(answers: Answers, send: (updatedAt: string | undefined) => Promise<Reply>): Promise<Reply> {
+    return this.requests.submit(this.draftId ?? '', answers, this.serverUpdatedAt, send);
   }
 
   /** Lifts the server's refusal of the draft, unless the questionnaire's own consent question says "no". */

@@ -37,12 +37,8 @@ export async function submitInterview(
   const waiting = await sendAttachments();
   if (waiting > 0) return { waiting };
   if (isOpen) await saved(server.recordTimelineEvent('submit_started'));
-  const reply = await submitDraft(
-    links.intakeDrafts,
-    draftId,
-    { valid, issues, data },
-    csrf,
-    server.getServerUpdatedAt(),
+  const reply = await server.submit(data, (updatedAt) =>
+    submitDraft(links.intakeDrafts, draftId, { valid, issues, data }, csrf, updatedAt),
   );
   // The submission has replaced whatever the store still held or kept.
   server.keepNewerVersion();
