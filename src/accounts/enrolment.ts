@@ -160,6 +160,8 @@ export async function redeemSignInQr(
 }
 
 export async function setDeviceHomeProject(userId: string, projectId: string): Promise<void> {
+  // The user's lists begin with it, also when the server can't note it for the phone now.
+  pickedHomeProjects.set(userId, projectId);
   const path = `${AUTH_API}/devices/current/project`;
   const { body } = await authedRequest(userId, path, { method: 'POST', body: { project_id: projectId } });
   // The user may have gone to the other slot while the server answered.
@@ -170,7 +172,6 @@ export async function setDeviceHomeProject(userId: string, projectId: string): P
     const project_name = typeof name === 'string' ? name : device.project_name;
     await writeJson(slotKey(slot, 'device'), { ...device, project_id: projectId, project_name });
   }
-  pickedHomeProjects.set(userId, projectId);
 }
 
 /** The project last chosen, once. */

@@ -3,7 +3,7 @@ import { userEvent } from '@testing-library/user-event';
 import { router, useLocalSearchParams } from 'expo-router';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts, notifyAccountChange, writeJson } from '../accounts/accounts';
-import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { passwordEnrolAndSignIn, takePickedHomeProject } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
@@ -78,6 +78,20 @@ test('a standalone user who tried the demo still gets to the settings, where the
   await waitFor(() => expect(app().standaloneAvailable).toBe(false));
   await openSettings();
   await screen.findByText('Settings of the phone');
+});
+
+test('who has to accept the terms first gets to them from the choice of a project', async () => {
+  const { severalProjects, password, projects } = PRACTICE;
+  const unlock = () => <p>{`Store of ${useLocalSearchParams().userId}`}</p>;
+  await openApp({ index: () => <p>Profiles</p>, enrol: Enrol, unlock }, '/enrol');
+  await userEvent.click(await screen.findByRole('button', { name: /^Sign in with email/ }));
+  await userEvent.type(screen.getByRole('textbox', { name: 'Email' }), severalProjects.email);
+  await userEvent.type(screen.getByLabelText('Password'), password);
+  await press('Log in and enroll this device');
+  phone.server.misbehave({ path: '/api/v1/auth/devices/current/project', status: 403, code: 'terms_required' });
+  await userEvent.click(await screen.findByText(projects.tree.projectId));
+  await screen.findByText(`Store of ${severalProjects.userId}`);
+  expect(takePickedHomeProject(severalProjects.userId)).toBe(projects.tree.projectId);
 });
 
 test("the phone's back key goes back within the screen before it leaves it", async () => {

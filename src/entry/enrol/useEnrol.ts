@@ -18,6 +18,7 @@ import { t } from '../../language/i18n';
 import { ApiError } from '../../model/errors';
 import { APP_VERSION } from '../../platform/appVersion';
 import { ErrorCode } from '../../server/errorCodes';
+import { isAccountGate } from '../../sync/upload/uploadErrors';
 import { openUnlock } from '../openUnlock';
 import { type AccountPhone, deviceLimitPhones } from '../sign-in/deviceLimit';
 import { deviceName } from '../sign-in/deviceName';
@@ -240,7 +241,10 @@ export function useEnrol() {
         if (!choice) return;
         try {
           const { user_id } = choice.account;
-          await setDeviceHomeProject(user_id, projectId);
+          await setDeviceHomeProject(user_id, projectId).catch((failure) => {
+            // What the server wants first, such as accepted terms, is asked for on the pages that follow.
+            if (!isAccountGate(failure)) throw failure;
+          });
           await reload();
           openUnlock(router, user_id);
         } catch (failure) {
