@@ -39,7 +39,10 @@ export function createAccessChanges(work: {
     const fingerprint = stableAccessJson(access);
     if (applied.get(userId) === fingerprint) return;
     await work.saveOpenWork();
-    await work.services.reconcileReferenceAccess(db, access);
+    await work.services.reconcileReferenceAccess(db, access).catch((error) => {
+      // None of the projects on the phone is left to the user. A sync brings the new ones, and begins with this summary.
+      if (!(error instanceof Error && error.message === 'instrument_incompatible')) throw error;
+    });
     applied.set(userId, fingerprint);
     work.dataChanged();
     await work.reload();
