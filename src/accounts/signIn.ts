@@ -6,6 +6,7 @@ import { allowPinReset } from '../store/db/grants';
 import { type UnlockResult, unlockInterviewerDb, unsentWorkCount } from '../store/db/interviewerDb';
 import { loadAccounts, loadDevice, loadDeviceSecret, selectedSlotSnapshot, wipeInterviewer } from './accounts';
 import { postAuth, replaceDevice, typedServerOrigin } from './enrolment';
+import { sendQueuedProfileDeletions } from './profileDeletion';
 import { filledText, parseSessionReply } from './replies';
 import { storeSession } from './storeSession';
 
@@ -27,6 +28,8 @@ export async function signIn(
   const device = await loadDevice(snapshot.slot);
   const device_secret = await loadDeviceSecret(snapshot.slot);
   if (!device || !device_secret) throw new Error('not_enrolled');
+  // With a deleted profile the server ends its sessions here. If it heard of that later, it would end this one too.
+  await sendQueuedProfileDeletions().catch(() => {});
   const reply = await postAuth(device.server, '/sessions', {
     device_id: device.device_id,
     device_secret,

@@ -153,6 +153,15 @@ describe('deleting a profile', () => {
     expect(secureItems()).not.toHaveProperty('profile_deletions');
   });
 
+  test('is reported before its user signs in again, who would lose that session otherwise', async () => {
+    await verifyPasswordForDelete(USER, interviewer.email, password);
+    phone.server.misbehave({ path: DELETIONS, drop: 'before' });
+    await deleteProfile(USER, null, true);
+    await signIn(interviewer.email, password);
+    await sendQueuedProfileDeletions();
+    expect([phone.server.state.reports.size, openSessions()]).toEqual([1, 1]);
+  });
+
   test('is not reported under another enrolment', async () => {
     await verifyPasswordForDelete(USER, interviewer.email, password);
     phone.server.misbehave({ path: DELETIONS, drop: 'before' });
