@@ -159,6 +159,12 @@ describe('with a server', () => {
     expect(await open({})).toMatchObject(unavailable);
   });
 
+  test('a project without a questionnaire of its own is interviewed with the built-in one', async () => {
+    phone.intercept('/form-options', (reply) => ({ ...reply, instrument_version: null, definition_sha256: null }));
+    await refreshReferenceData(phone.userId, phone.db, { force: true });
+    expect((await open(direct)).interview?.definition.provenance).toBe('bundled-original');
+  });
+
   test('a load that nobody waits for any more reports nothing, and writes nothing before its last step', async () => {
     let patience = 0;
     for (; ; patience++) {

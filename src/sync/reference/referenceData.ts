@@ -97,8 +97,10 @@ async function loadProject(accountId: string, db: StoreHandle, access: AccessPro
   const form_options = await fetchProjectFormOptions(accountId, project_id);
   const policyPath = `${INTAKE_API}/projects/${encodeURIComponent(project_id)}/prefill-policy`;
   const policy = await requestRecord(accountId, project_id, policyPath, 'invalid_prefill_policy');
-  const { web_intake_mode, instrument_version } = form_options;
-  if (!isIntakeMode(web_intake_mode) || typeof instrument_version !== 'string') {
+  const { web_intake_mode, instrument_version, definition_sha256 } = form_options;
+  // A project without a questionnaire of its own names neither: it is interviewed with the built-in one.
+  const usesBuiltIn = instrument_version == null && definition_sha256 == null;
+  if (!isIntakeMode(web_intake_mode) || !(usesBuiltIn || typeof instrument_version === 'string')) {
     throw new Error('instrument_incompatible');
   }
   const project = {
