@@ -7,6 +7,7 @@ import { expressionEvaluator, getCompiledExpressionAst, getInstrumentRuntimeInde
 import type { Evaluator } from './expression';
 import { dependsOnClock, referencedNames } from './expressionParser';
 import type { AnswerMap, AnswerValue, Expression, InstrumentDefinition, QuestionRecord } from './types';
+import { isEmpty } from './values';
 
 interface Step {
   name: string;
@@ -25,6 +26,20 @@ interface Plan {
 /** System values are submitted whatever their condition says, so they always count. */
 const expressionOf = ({ calculation, relevant, control }: QuestionRecord) =>
   calculation ?? (control === 'system' ? undefined : relevant);
+
+/** A question that shows its calculation holds an answer that it would take: "5" in a text field, 5 in a number field. */
+function shownAnswer({ dataType }: QuestionRecord, value: unknown): unknown {
+  if (dataType === 'string') return [value].flat().join(' ');
+  const number = Number(value);
+  if (isEmpty(value) || Number.isNaN(number)) return value;
+  return dataType === 'number' ? Math.trunc(number) : dataType === 'decimal' ? number : value;
+}
+
+function evaluatorFor(question: QuestionRecord, expression: Expression): Evaluator {
+  const evaluate = expressionEvaluator(expression);
+  const isShown = question.calculation && question.dataType !== 'calculated';
+  return isShown ? (answers) => shownAnswer(question, evaluate(answers)) : evaluate;
+}
 
 const namesIn = (expression: Expression) => referencedNames(getCompiledExpressionAst(expression));
 
@@ -46,7 +61,7 @@ function buildPlan(instrument: InstrumentDefinition): Plan {
     if (!expression || !inputs.has(name)) continue;
     unsettled ||=
       dependsOnClock(getCompiledExpressionAst(expression)) || namesIn(expression).some((read) => pending.has(read));
-    steps.push({ name, kind: calculation ? 'calculation' : 'condition', evaluate: expressionEvaluator(expression) });
+    steps.push({ name, kind: calculation ? 'calculation' : 'condition', evaluate: evaluatorFor(question, expression) });
     pending.delete(name);
   }
   return { steps, inputs, unsettled };

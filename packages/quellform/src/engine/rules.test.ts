@@ -88,6 +88,22 @@ test('calculations run once, in order, and a single change gives the same as a w
   }
 });
 
+test('a calculation that is shown gives an answer that its question takes', () => {
+  const shown = questionnaire({
+    s: {
+      days: { control: 'integer' },
+      note: { calculation: '${days} + 1', control: 'text' },
+      weeks: { calculation: '${days} div 7', control: 'integer' },
+      long: { calculation: "if(${days} > 14, '1', '')", control: 'decimal' },
+    },
+  });
+  expect(validateSubmission(shown, { days: 17 })).toMatchObject({
+    valid: true,
+    data: { note: '18', weeks: 2, long: 1 },
+  });
+  expect(applyCalculations(shown, {})).toEqual({ note: '', weeks: '', long: '' });
+});
+
 test('a submission leaves out what is not relevant, and a hidden answer asks for nothing', () => {
   const definition = questionnaire(
     {
