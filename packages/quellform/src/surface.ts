@@ -39,6 +39,7 @@ export {
 } from './engine/nationalId';
 export {
   applyCalculations,
+  defaultAnswer,
   getQuestion,
   isQuestionRelevant,
   validateAnswer,

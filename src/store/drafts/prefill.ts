@@ -1,6 +1,7 @@
 // What is known before an interview starts, as answers. Shared with the browser front end.
 import {
   createWhoVaInitialDataFromPrefill,
+  defaultAnswer,
   type InstrumentDefinition,
   reduceNationalIdData,
   type WhoVaPrefill,
@@ -38,7 +39,7 @@ export function filledIn(
   prefill: InterviewPrefill | null | undefined,
 ): Answers {
   const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
-  const defaults = new Map(questions.map(({ name, defaultValue }) => [name, defaultValue]));
+  const defaults = new Map(questions.map((question) => [question.name, defaultAnswer(question)]));
   const isFilledIn = ([name, answer]: [string, AnswerValue]) =>
     RECALL_NAMES.some((recalled) => recalled === name) ||
     (!isEmpty(answer) && [known[name], defaults.get(name)].map(text).includes(text(answer)));

@@ -129,6 +129,16 @@ export function typeIsValid(question: QuestionRecord, value: unknown): boolean {
   return Object.hasOwn(FITS, question.dataType) && FITS[question.dataType](value);
 }
 
+/** The answer with which a question begins. A questionnaire writes every default as text, also for numbers and lists. */
+export function defaultAnswer(question: QuestionRecord): AnswerValue {
+  const { dataType, defaultValue } = question;
+  // "${last-saved#…}" asks for an earlier interview.
+  if (!defaultValue || defaultValue.includes('${')) return undefined;
+  const isNumber = dataType === 'number' || dataType === 'decimal';
+  const value = isNumber ? Number(defaultValue) : dataType === 'string[]' ? defaultValue.split(/\s+/) : defaultValue;
+  return typeIsValid(question, value) ? value : undefined;
+}
+
 function hasForeignChoice(question: QuestionRecord, value: unknown, allowed: ReadonlySet<string> | undefined): boolean {
   const values: unknown[] = Array.isArray(value) ? value : [value];
   const isAllowed = (entry: unknown) =>

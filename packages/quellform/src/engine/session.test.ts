@@ -70,6 +70,18 @@ test('an interview from the first question to the submission', () => {
   expect(session.data.isAdult).toBe('1');
 });
 
+test('a default becomes the kind of answer that its question takes', () => {
+  const defaults = questionnaire({
+    s: {
+      births: { control: 'integer', defaultValue: '2' },
+      weight: { control: 'decimal', defaultValue: '2.5' },
+      signs: { control: 'multipleChoice', choices: ['fever', 'cough'], defaultValue: 'fever cough' },
+      visit: { control: 'date', defaultValue: 'today()' },
+    },
+  });
+  expect(begin({}, defaults).session.data).toEqual({ births: 2, weight: 2.5, signs: ['fever', 'cough'] });
+});
+
 test('an end that may yet be refused keeps what is hidden', () => {
   const { session } = begin({ initialData: { consent: 'yes', age: 50, job: 'farmer' }, initialSection: 'opening' });
   session.setAnswer('age', '');

@@ -13,6 +13,7 @@ import { reduceNationalIdData } from './nationalId';
 import {
   applyCalculations,
   blocksDraftMutation,
+  defaultAnswer,
   holds,
   relevanceExpressions,
   relevanceTest,
@@ -148,8 +149,10 @@ export class UniversalWhoVaSession {
     const fill = (name: string, value: AnswerValue) => {
       data[name] ??= value;
     };
-    for (const { name, sourceType, defaultValue } of instrument.questions) {
-      if (defaultValue && !defaultValue.includes('${')) fill(name, defaultValue);
+    for (const question of instrument.questions) {
+      const { name, sourceType } = question;
+      const initial = defaultAnswer(question);
+      if (initial !== undefined) fill(name, initial);
       if (sourceType === 'today') fill(name, formatLocalDate(begun));
       else if (sourceType === 'start') fill(name, begun.toISOString());
       else if (sourceType === 'audit' && options.audit) fill(name, options.audit);
