@@ -5,7 +5,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { finishRecordings, flushPendingAnswers } from '../controls/pendingAnswers';
 import { decodeWhoVaDraft, WHO_VA_DRAFT_SCHEMA_VERSION, type WhoVaDraft, type WhoVaDraftStore } from '../engine/drafts';
-import { WHO_VA_FORM_VERSION } from '../engine/rules';
+import { WHO_VA_FORM_VERSION, withoutRefusedAnswers } from '../engine/rules';
 import type { UniversalWhoVaSession } from '../engine/session';
 import type { AnswerMap, InstrumentDefinition } from '../engine/types';
 import { isEmpty } from '../engine/values';
@@ -133,7 +133,9 @@ export function useDraft(inputs: DraftInputs): Draft {
     const found = await store?.load?.(draftId);
     if (found === undefined || found === null) return undefined;
     const draft = decodeWhoVaDraft(found);
-    return draft.instrumentId === instrument.id && draft.instrumentVersion === instrument.version ? draft : undefined;
+    if (draft.instrumentId !== instrument.id || draft.instrumentVersion !== instrument.version) return undefined;
+    // Prefilled answers, or those of another version, may not fit: their questions are asked, as with `initialData`.
+    return { ...draft, data: withoutRefusedAnswers(instrument, draft.data) };
   });
 
   const restore = useHandler((draft: WhoVaDraft | undefined) => {

@@ -105,11 +105,15 @@ test('what is answered while the draft still loads stays on top of it', async ()
   expect(session.data).toEqual({ name: 'Usha' });
 });
 
-test('what is known beforehand but does not fit the questionnaire is asked, and stops nobody', async () => {
+const unfit = { name: 'Asha', sex: 'other', age: '62' };
+test.each([
+  ['is known beforehand', { initialData: unfit }],
+  ['stands in the draft', { draftStore: testStore(draftOf(unfit)) }],
+])('what %s but does not fit the questionnaire is asked, and stops nobody', async (_, props) => {
   const narrower = questionnaire({
     first: { name: {}, sex: { choices: ['female', 'male'] }, age: { control: 'integer' } },
   });
-  const { session } = await drawForm(narrower, { initialData: { name: 'Asha', sex: 'other', age: '62' } });
+  const { session } = await drawForm(narrower, props);
   expect(session.data).toEqual({ name: 'Asha' });
 });
 
