@@ -18,8 +18,9 @@ import { refreshReferenceData } from '../../sync/reference/referenceData';
 import { syncDrafts } from '../../sync/sync';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
-import { answerInterview, enterProfile, type Opening, openInterview } from '../../testing/testLoading';
+import { AT_WORK, answerInterview, enterProfile, type Opening, openInterview } from '../../testing/testLoading';
 import { queueDeath } from '../../testing/testWork';
+import { createInterviewStore } from '../saving/interviewStore';
 import {
   configFromReference,
   type DraftConfig,
@@ -215,10 +216,15 @@ describe('with a server', () => {
     if (item) await syncDraftSnapshot(phone.userId, phone.db, item);
     expect(await open({ deathId })).toMatchObject({ elsewhere: { draftId: begun.draftId } });
     await phone.db.runAsync('DELETE FROM drafts', []);
-    const imported = await open({ deathId });
-    expect(imported.interview?.hasStartedSection).toBe(true);
-    expect(await configOf(phone.db, imported.draftId)).toMatchObject({ projectId: flat.projectId });
-    expect(await readStoredAnswers(phone.db, imported.draftId)).toMatchObject({ Id10013: 'yes' });
+    // The questionnaire has two names.
+    for (const { form } of phone.server.state.drafts.values()) form.instrumentId = 'WHO_2022_VA';
+    const { interview, draftId } = await open({ deathId });
+    expect(interview?.hasStartedSection).toBe(true);
+    expect(await configOf(phone.db, draftId)).toMatchObject({ projectId: flat.projectId });
+    expect(await (interview && createInterviewStore(interview, draftId, AT_WORK).load(draftId))).toMatchObject({
+      instrumentId: interview?.definition.instrument.id,
+      data: { Id10013: 'yes' },
+    });
   });
 
   test('a newer copy from the server waits until the interview’s form has closed', async () => {

@@ -107,7 +107,8 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
       const isAsConfigured =
         draft?.locale === config.locale && draft?.translation_version === config.translationVersion;
       latest = draft && isAsConfigured ? { draft, written: Promise.resolve() } : undefined;
-      return draft;
+      // Under another name of the same questionnaire the form would open empty, and then erase the answers.
+      return draft && { ...draft, instrumentId: definition.instrument.id };
     },
 
     remove: store.remove,

@@ -2,6 +2,7 @@
 // the phone stores.
 import { decodeWhoVaDraft, reduceNationalIdData } from '@corvelle/quellform/surface';
 import { authedRequest } from '../../accounts/authedRequest';
+import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
 import { isCount, isLocale, isOffsetTimestamp, isRecord, isSha256, isText, type JsonObject } from '../../lib/guards';
 import type { LastChange } from '../../model/access';
 import { type Answers, type DraftEnvelope, type InterviewPrefill, readDefinitionPin } from '../../model/draft';
@@ -132,7 +133,9 @@ export function normalizedEnvelope(
   { id, defaults, prefill, startedAt, createdAt, covered = [] }: LocalSide,
 ): DraftEnvelope {
   const mismatch = () => new Error('server_draft_instrument_mismatch');
-  if (!isDraftId(id) || server.instrumentId !== defaults.instrumentId) throw mismatch();
+  // A served definition may go by the questionnaire's code instead of the built-in one's name.
+  const isOurs = [defaults.instrumentId, INSTRUMENT_CODE].includes(server.instrumentId);
+  if (!isDraftId(id) || !isOurs) throw mismatch();
   if (!defaults.instrumentVersion || !defaults.currentSection) throw new Error('draft_defaults_required');
   if (!isFilled(server.instrumentVersion)) throw mismatch();
   // One without answers takes its prefill when it is opened, with all else that is known by then.
