@@ -169,7 +169,7 @@ test('what the server lists must be whole, and training interviews come along wh
   await expect(wrong({ envelope: { ...envelope, id: 'x' } })).rejects.toThrow('malformed_response');
   await expect(wrong({ envelope: { ...envelope, createdAt: 'yesterday' } })).rejects.toThrow('malformed_response');
   const pinned = { ...envelope, definitionSha256: 'b'.repeat(64), definitionExtensions: [] };
-  const other = { ...pinned, instrumentVersion: 'another' };
+  const other = { ...pinned, instrumentId: 'WHO_2022_VA', instrumentVersion: 'another' };
   expect(await validateDetail(listed, { ...detail, envelope: other }, { enabledExtensions: [] })).toMatchObject({
     state: 'editing',
   });

@@ -120,7 +120,7 @@ async function checkInstrument(
   const { id, version } = await builtInQuestionnaire(extensions);
   const isOther = (named: string, own: string) => named !== '' && named !== own;
   const isPinned = envelope.definitionSha256 !== undefined;
-  if (isOther(instrumentId, id) || (!isPinned && isOther(instrumentVersion, version))) {
+  if (!isPinned && (isOther(instrumentId, id) || isOther(instrumentVersion, version))) {
     throw new ApiError(200, 'instrument_incompatible');
   }
 }
