@@ -158,3 +158,15 @@ test('an interview goes on once new terms are accepted in another tab', async ()
   await waitFor(() => expect(screen.queryByTestId('save-held-prompt')).toBeNull());
   expect(screen.queryByText(t('loginRequiredAction'))).toBeNull();
 });
+
+test('a lost connection is forgotten once the answers are saved', async () => {
+  const { projectId, siteId } = gated;
+  const { misbehave } = openBrowserApp(`/interview?projectId=${projectId}&siteId=${siteId}`, PRACTICE.severalProjects);
+  await screen.findByText(/^Section 1 of/);
+  await press('Preview answers');
+  misbehave({ method: 'GET', path: '*/drafts/*', status: 503 });
+  await press('Back to form');
+  const notice = await screen.findByText(/^The server is unavailable/);
+  await press('Save draft');
+  await waitFor(() => expect(notice.isConnected).toBe(false));
+});

@@ -211,7 +211,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
       if (!server) return;
       edit.savedText = serialise(data);
       if (edit.latest && serialise(edit.latest) === edit.savedText) edit.unsaved = false;
-      if (saveState.get().saveFailed) change({ saveFailed: false });
+      if (saveState.get().saveFailed) change({ saveFailed: false, error: '' });
     },
     onDraftError(error: unknown): void {
       const hasPrompt = server?.isSignedOut() || server?.isSaveHeld();
