@@ -189,18 +189,17 @@ export function useDraft(inputs: DraftInputs): Draft {
       if (move !== latestMove.current) return;
       flushPendingAnswers();
       const before = session.data;
-      if (state.data) {
-        if (before === opened.data) session.replaceData(state.data);
-      } else if (before === stored.current) {
-        const draft = await load();
-        if (move !== latestMove.current) return;
-        if (draft && session.data === before) {
-          session.replaceData(draft.data);
-          stored.current = session.data;
-        }
-      }
+      if (state.data && before === opened.data) session.replaceData(state.data);
+      // At once: the stored draft may be slow to come, or out of reach.
       session.goToSection(state.currentSection);
       setView(state.view);
+      if (state.data || before !== stored.current) return;
+      const draft = await load();
+      if (move !== latestMove.current) return;
+      if (draft && session.data === before) {
+        session.replaceData(draft.data);
+        stored.current = session.data;
+      }
     } catch (error) {
       reportError(error);
     }

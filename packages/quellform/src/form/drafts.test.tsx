@@ -203,6 +203,16 @@ test('going through the history keeps the place, and never brings back older ans
   type('story', 'Fever, cough and rash');
   await store.release();
   expect(session.data.story).toBe('Fever, cough and rash');
+
+  // The way out of the preview doesn't wait for the store, and nobody is taken back to it later.
+  store.held = false;
+  await press('Preview answers');
+  store.held = true;
+  await history.move(-1);
+  expect(heading()).toBe('second');
+  await press('1. first');
+  await store.release();
+  expect(heading()).toBe('first');
 });
 
 test.each(['Next', '2. second', 'Preview answers'])('“%s” keeps a recording that still runs', async (way) => {
