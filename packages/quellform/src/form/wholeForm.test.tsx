@@ -41,6 +41,7 @@ test('ages are filled in from the dates, questioned where they disagree, and cor
   await press('assist-fix-action-age_child_years');
   expect(session.data).toMatchObject({ age_group: 'adult', age_adult: 12 });
   expect(card('age_child_years')).toBeNull();
+  expect(session.issues).toEqual([]);
 });
 
 test('an age that the dates no longer give is taken back, and a newborn of two calendar years is asked about', async () => {

@@ -110,7 +110,8 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
       write(question, suggestion.value);
     }
     if (action === 'fix') {
-      for (const [name, value] of boundaryFix(question, data[question])?.set ?? []) {
+      // Backwards: an age that is cleared only once it is hidden would stay marked as missing.
+      for (const [name, value] of boundaryFix(question, data[question])?.set.reverse() ?? []) {
         memory.answered.add(name);
         write(name, value);
       }
