@@ -150,6 +150,19 @@ test('a long way is told as what is done and what is not, wherever the interview
   expect(screen.getByTestId('section-progress').textContent).toBe('2 done✓7 left');
 });
 
+test('the list beside a wide page scrolls to the section that opens', async () => {
+  const measured = vi.spyOn(HTMLElement.prototype, 'getBoundingClientRect');
+  onTestFinished(() => measured.mockRestore());
+  measured.mockImplementation(function (this: Element) {
+    return { width: 1200, top: this.getAttribute('aria-label') === '2. second' ? 500 : 0 } as DOMRect;
+  });
+  const { goToSection } = await drawForm(interview);
+  const rail = screen.getByTestId('section-rail');
+  expect(rail.scrollTop).toBe(0);
+  await goToSection('second');
+  expect(rail.scrollTop).toBeGreaterThan(500);
+});
+
 const layouts = new Set<ViewProps['onLayout']>();
 const Measured = ({ onLayout, ...props }: ViewProps) => {
   layouts.add(onLayout);

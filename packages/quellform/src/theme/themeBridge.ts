@@ -60,7 +60,8 @@ const BROWSER_RULES = {
     Object.assign(style, {
       position: 'sticky',
       top: STICKY_TOP,
-      maxHeight: `calc(100vh - ${STICKY_TOP} - 8px)`,
+      // The page's own title and the form's edge stand above it, too.
+      maxHeight: `calc(100vh - ${STICKY_TOP} - 96px)`,
       overflowY: 'auto',
       overscrollBehavior: 'contain',
       scrollbarWidth: 'thin',

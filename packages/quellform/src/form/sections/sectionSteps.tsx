@@ -72,7 +72,7 @@ const SCROLL_MARGIN = 8;
 
 /** In a browser, keeps the active step in sight of the box that scrolls. */
 const showInBox = (box: HTMLElement, step: HTMLElement) => {
-  const top = step.offsetTop - box.offsetTop;
+  const top = box.scrollTop + step.getBoundingClientRect().top - box.getBoundingClientRect().top;
   const bottom = top + step.offsetHeight;
   if (top < box.scrollTop) box.scrollTop = top - SCROLL_MARGIN;
   else if (bottom > box.scrollTop + box.clientHeight) box.scrollTop = bottom - box.clientHeight + SCROLL_MARGIN;
