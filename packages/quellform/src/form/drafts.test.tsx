@@ -95,6 +95,16 @@ test('the draft comes back in its section, and keeps the time of its beginning',
   expect(store.written[0]?.data).toEqual({ name: 'Asha', story: 'Fever', started: times.started });
 });
 
+test('what the server refused is still a problem once the draft is back, until it is answered anew', async () => {
+  const serverProblems = [{ question: 'name', message: 'Too short' }];
+  const onProblemsChange = vi.fn();
+  await drawForm(interview, { draftStore: testStore(draftOf({ name: 'A' })), serverProblems, onProblemsChange });
+  expect(onProblemsChange.mock.lastCall).toEqual([1]);
+  type('name', 'Asha');
+  await settle();
+  expect(onProblemsChange.mock.lastCall).toEqual([0]);
+});
+
 test('what is answered while the draft still loads stays on top of it', async () => {
   const store = testStore(draftOf({ name: 'Asha', village: 'Rampur' }));
   store.held = true;

@@ -58,7 +58,7 @@ export function ReadyForm(given: ReadyFormProps) {
     data,
     setView,
   });
-  const problems = useProblems({ ...props, data, draftIssues, locale, messages });
+  const problems = useProblems({ ...props, data, ready: draft.ready, draftIssues, locale, messages });
   const assists = useAssists({
     session,
     snapshot,

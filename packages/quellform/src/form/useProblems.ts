@@ -11,20 +11,24 @@ const NONE: readonly ServerProblem[] = [];
 interface ProblemInputs extends Pick<WhoVaFormProps, 'serverProblems' | 'onProblemsChange'> {
   instrument: InstrumentDefinition;
   data: AnswerMap;
+  /** Whether the stored draft is back: until then the answers aren't the ones that were sent. */
+  ready: boolean;
   draftIssues: ReadonlyMap<string, ValidationIssue>;
   locale: string;
   messages: UiMessages;
 }
 
 export function useProblems(inputs: ProblemInputs) {
-  const { instrument, draftIssues, locale, messages, serverProblems = NONE, onProblemsChange } = inputs;
+  const { instrument, ready, draftIssues, locale, messages, serverProblems = NONE, onProblemsChange } = inputs;
   const [asked, setAsked] = useState(false);
   const [open, setOpen] = useState(false);
   // The answer shows first; what it means for the whole interview may follow a moment later.
   const data = useDeferredValue(inputs.data);
   /** The answers of which the server spoke. */
-  const [sent, setSent] = useState({ problems: serverProblems, data: inputs.data });
-  if (sent.problems !== serverProblems) setSent({ problems: serverProblems, data: inputs.data });
+  const [sent, setSent] = useState({ problems: serverProblems, ready, data: inputs.data });
+  if (sent.problems !== serverProblems || sent.ready !== ready) {
+    setSent({ problems: serverProblems, ready, data: inputs.data });
+  }
 
   const validation = useMemo(
     () => (asked ? validateSubmission(instrument, data, locale, messages).issues : []),
