@@ -76,6 +76,16 @@ test('half a number stays in its field until the field is left', () => {
   expect(shownText(weight)).toBe('-1.5');
 });
 
+test.each([
+  ['fr', '2,5', 2.5],
+  ['en', '1,234', 1234],
+])('in "%s" a typed %s is %d', async (locale, typed, number) => {
+  const weight = question('weight', { control: 'decimal' });
+  const { answers } = drawControl(weight, { locale });
+  await userEvent.type(part(weight), typed);
+  expect(answers.at(-1)).toBe(number);
+});
+
 test('steps keep the decimals of the step', async () => {
   const dose = question('dose', { control: 'range', dataType: 'decimal', parameters: 'start=0 end=1 step=0.25' });
   const { answers } = drawControl(dose);

@@ -19,6 +19,10 @@ export const formatGrouped = (value: string | number, locale: string): string =>
   }
 };
 
+/** A number is kept with a point, also where it is written with a comma. */
+export const withDecimalPoint = (text: string, locale: string): string =>
+  formatGrouped(0.5, locale).includes(',') ? text.replace(',', '.') : text;
+
 const MOST_DECIMALS = 20;
 
 /** How many decimals a step has: 2 for 0.25. */

@@ -6,7 +6,7 @@ import { isEmpty } from '../engine/values';
 import { controlStyles as styles } from '../theme/styles';
 import { type ControlProps, useHost } from './host';
 import { NumberField } from './numberField';
-import { foldDigits, formatGrouped, withoutGrouping } from './numberText';
+import { foldDigits, formatGrouped, withDecimalPoint, withoutGrouping } from './numberText';
 import { ChoiceCell, questionId } from './parts';
 import { controlLabel, hasAppearance, rangeOptions, rangeParameters, shownAnswer } from './questionReading';
 
@@ -51,7 +51,8 @@ function useNumberEntry(
     text: typed ?? answer,
     onChangeText: (input: string) => {
       if (question.readOnly) return;
-      const text = grouped ? withoutGrouping(foldDigits(input)) : foldDigits(input);
+      const number = withDecimalPoint(foldDigits(input), locale);
+      const text = grouped ? withoutGrouping(number) : number;
       if (input === '') {
         setTyped(undefined);
         onNumber();
