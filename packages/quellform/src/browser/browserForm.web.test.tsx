@@ -33,6 +33,21 @@ test('a date is typed, chosen from lists, or picked in a calendar', async () => 
   ]);
 });
 
+test.each([
+  ['no-calendar', 'day', 'Enter the date as DD-MMM-YYYY, for example 16-Jul-1986'],
+  ['month-year', 'month', 'Enter the date as MMM-YYYY, for example Jul-1986'],
+])('nobody goes on from a "%s" date that lacks its %s', async (appearance, part, message) => {
+  const dates = questionnaire({ first: { born: { control: 'date', appearance } }, second: { name: {} } });
+  await drawForm(dates, { initialData: { born: '2020-07-01' } }, WhoVaForm);
+  type(`born-${part}`, '');
+  expect(screen.queryByRole('alert')).toBeNull();
+  await press('Next');
+  expect([heading(), screen.getByRole('alert').textContent]).toEqual(['first', message]);
+  type(`born-${part}`, '02');
+  await press('Next');
+  expect(heading()).toBe('second');
+});
+
 test('the page has its own fields for times', async () => {
   const times = questionnaire({ first: { at: { control: 'time', dataType: 'time' } } });
   const { session } = await drawForm(times, {}, WhoVaForm);

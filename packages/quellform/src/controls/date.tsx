@@ -9,7 +9,7 @@ import type { RoleStyle } from '../theme/themeBridge';
 import { DateSelector, DateTextInput, dateAnswer, useDateEntry, YearStepper } from './datePartial';
 import { formatDdMmmYyyy, ISO_DATE, monthOptions } from './dateText';
 import { useDeviceAnswer } from './deviceAnswer';
-import { useDraftIssue } from './draftIssue';
+import { useDraftIssue, useHalfEntry } from './draftIssue';
 import { type ControlProps, useHost, useServices } from './host';
 import { foldDigits } from './numberText';
 import { FocusRingInput, fieldState, Glyph, questionId, useThemeColours } from './parts';
@@ -97,6 +97,9 @@ function DateParts(props: ControlProps) {
   const { View, Text, Select } = useHost();
   const report = useDraftIssue(props);
   const [parts, keep] = useDateEntry(dateAnswer(props), readParts, isHalfTyped);
+  const message = messages.invalidDate('DD-MMM-YYYY', formatDdMmmYyyy('1986-07-16', locale));
+  const isBegun = Object.values(parts).some((part) => part !== '');
+  useHalfEntry(question.name, isBegun && isHalfTyped(parts) ? message : undefined);
   const monthField = useRef<Focusable>(null);
   const yearField = useRef<Focusable>(null);
   const toMonth = (field: Focusable | null) => {
@@ -113,11 +116,7 @@ function DateParts(props: ControlProps) {
     const date = joinParts(next);
     const complete = next.day !== '' && next.month !== '' && next.year.length === 4;
     keep(next, date);
-    if (date !== undefined || !complete) report();
-    else {
-      const message = messages.invalidDate('DD-MMM-YYYY', formatDdMmmYyyy('1986-07-16', locale));
-      report({ question: question.name, code: 'type', message });
-    }
+    report(date === undefined && complete ? { question: question.name, code: 'type', message } : undefined);
     onAnswer(date);
   };
   const type = (part: keyof TypedDate, typed: string, next?: Focusable | null) => {

@@ -2,8 +2,17 @@
 import { useMemo, useState } from 'react';
 import { validateAnswer } from '../engine/rules';
 import { controlStyles as styles } from '../theme/styles';
-import { dateOrderExample, ISO_DATE, monthOptions, type YearSpan, yearOptions, yearSpan, yearText } from './dateText';
-import { useDraftIssue } from './draftIssue';
+import {
+  dateOrderExample,
+  formatDateAnswer,
+  ISO_DATE,
+  monthOptions,
+  type YearSpan,
+  yearOptions,
+  yearSpan,
+  yearText,
+} from './dateText';
+import { useDraftIssue, useHalfEntry } from './draftIssue';
 import { type ControlProps, useHost } from './host';
 import { StepButton } from './numberField';
 import { foldDigits } from './numberText';
@@ -54,6 +63,9 @@ export function DateSelector({ yearOnly = false, ...props }: ControlProps & { ye
   const { View, Text } = useHost();
   const report = useDraftIssue(props);
   const [selection, keep] = useDateEntry(dateAnswer(props), readSelection);
+  const isHalf = !yearOnly && (selection.month === '') !== (selection.year === '');
+  const example = formatDateAnswer(question, '1986-07-16', locale);
+  useHalfEntry(question.name, isHalf ? messages.invalidDate('MMM-YYYY', example) : undefined);
   const bounds = dateBounds(question);
   const years = useYearOptions(yearSpan(bounds));
   const label = controlLabel(question, locale);

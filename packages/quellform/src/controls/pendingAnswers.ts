@@ -3,6 +3,7 @@
  * first; whoever takes the form off the screen without being asked to, as a lock does, finishes recordings before it
  * saves. So nothing is lost.
  */
+import type { ValidationIssue } from '../engine/types';
 
 /** One function for each shown field that holds such text; shared by all forms and control sets. */
 export const pendingTextCommits = new Set<() => void>();
@@ -10,6 +11,12 @@ export const pendingTextCommits = new Set<() => void>();
 export const flushPendingAnswers = (): void => {
   for (const commit of [...pendingTextCommits]) commit();
 };
+
+/**
+ * What to say of each question whose entry is half done, such as a year without its month. It is said only when the
+ * interviewer goes on, as the rest may still follow.
+ */
+export const halfEntries = new Map<string, ValidationIssue>();
 
 /**
  * One for each control that records, or holds what could not be stored, with its question; it tells whether that has

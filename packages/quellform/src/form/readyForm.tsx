@@ -1,6 +1,11 @@
 /** A mounted form over its questionnaire: what it shows, its draft, and the way through its sections. */
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import { finishAttachments, flushPendingAnswers, hasUnfinishedAttachments } from '../controls/pendingAnswers';
+import {
+  finishAttachments,
+  flushPendingAnswers,
+  halfEntries,
+  hasUnfinishedAttachments,
+} from '../controls/pendingAnswers';
 import { resolveUiMessages, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '../engine/messages';
 import { getQuestion } from '../engine/rules';
 import { localeFromLanguageName } from '../engine/translations';
@@ -150,8 +155,9 @@ export function ReadyForm(given: ReadyFormProps) {
   const goForward = useHandler(() => {
     flushPendingAnswers();
     const isLast = !session.getSnapshot().canGoForward;
-    const unfinished = questions.flatMap(({ name }) => draftIssues.get(name) ?? []);
+    const unfinished = questions.flatMap(({ name }) => draftIssues.get(name) ?? halfEntries.get(name) ?? []);
     if (unfinished.length > 0) {
+      for (const issue of unfinished) onDraftIssue(issue.question, issue);
       void save();
       refuse(unfinished, isLast);
       return;
