@@ -148,6 +148,14 @@ test('a recording that finds no room stays until it is stored', async () => {
   expect([answers, mainButton(), cancel.mock.calls.length]).toEqual([[recording('new')], 'Replace audio', 0]);
 });
 
+test('a recording that finds no room and is given up is no longer said to be there', async () => {
+  drawControl(story, { platform: recorder({ stop: () => Promise.reject(new Error()), isHeld: () => true }).platform });
+  await press('Record audio');
+  await press('Stop and save recording');
+  await press('Cancel recording');
+  expect([alerts(), mainButton()]).toEqual([[], 'Record audio']);
+});
+
 test('leaving the question discards what is being recorded, and what is stored too late', async () => {
   const first = recorder();
   const drawn = drawControl(story, { platform: first.platform });

@@ -126,6 +126,7 @@ export function useRecording(props: ControlProps, services: PlatformServices) {
   const cancel = () => {
     generation.current += 1;
     const held = letGo();
+    setError(undefined);
     rest();
     const discardRecording = async () => {
       try {
