@@ -268,6 +268,13 @@ test('a scan becomes a picture; one that cannot be read fails, so that the camer
   await expect(scanDocument()).rejects.toThrow('no scanner');
 });
 
+test('who scans several pages for one question learns that only the first is kept', async () => {
+  Object.assign(camera, { page: photo(), pages: 3 });
+  await scanDocument();
+  expect(shown).toMatchObject([{ kind: 'alert', title: 'Only the first page was kept' }]);
+  camera.pages = 1;
+});
+
 test('a picture without contrast counts as blurred', () => {
   expect(jpegSharpness(photo(64, 64))).toEqual({ score: 0, blurry: true });
   expect(jpegSharpness(photo(64, 2))).toEqual({ score: 0, blurry: true });

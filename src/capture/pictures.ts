@@ -1,7 +1,9 @@
 // Pictures from the camera, the gallery and the document scanner, on their way to the question that asked for them.
 import { type AttachmentSelection, WHO_VA_ATTACHMENT_POLICY } from '@corvelle/quellform/native';
+import { t } from '../language/i18n';
 import { pickPhoto, scanPage, takePhoto } from '../platform/camera';
 import { randomUUID } from '../platform/crypto';
+import { showAlert } from '../platform/dialogs';
 import { encodeJpeg, imageSize } from '../platform/images';
 import type { PickedImage } from '../platform/types';
 import { removeFile, writeCaptureFile } from '../store/media/mediaFiles';
@@ -48,11 +50,13 @@ export const selectImage = async (): Promise<AttachmentSelection | undefined> =>
   (await ensureGallery()) ? selected(await pickPhoto()) : undefined;
 
 export async function scanDocument(): Promise<AttachmentSelection | undefined> {
-  const page = await scanPage();
-  if (!page) return undefined;
-  const uri = await writeCaptureFile(randomUUID(), page);
+  const scan = await scanPage();
+  if (!scan) return undefined;
+  const uri = await writeCaptureFile(randomUUID(), scan.bytes);
   try {
-    return await preScale({ uri, name: 'scan.jpg', mimeType: 'image/jpeg', ...(await imageSize(uri)) });
+    const page = await preScale({ uri, name: 'scan.jpg', mimeType: 'image/jpeg', ...(await imageSize(uri)) });
+    if (scan.pages > 1) showAlert(t('scanOnePageTitle'), t('scanOnePageMessage'), [{ text: t('ok') }]);
+    return page;
   } catch (error) {
     await removeFile(uri);
     throw error;

@@ -5,7 +5,7 @@ import { askPermission, permissionState } from './preview/permissionPrompt';
 import { awayFromApp, held, onCodeSeen } from './preview/phone';
 import { testPicture } from './preview/pictures';
 import { showSheet } from './preview/sheet';
-import type { Permission, PickedImage } from './types';
+import type { Permission, PickedImage, ScannedPage } from './types';
 
 export type { Permission, PickedImage } from './types';
 
@@ -53,9 +53,9 @@ export const takePhoto = async (): Promise<PickedImage | null> =>
 export const pickPhoto = async (): Promise<PickedImage | null> =>
   pictureFile(await shoot('Photos', 'Choose'), 'ImagePicker');
 
-export async function scanPage(): Promise<Uint8Array | null> {
+export async function scanPage(): Promise<ScannedPage | null> {
   const picture = await shoot('Document scanner', 'Scan page');
-  return picture && new Uint8Array(await picture.arrayBuffer());
+  return picture && { bytes: new Uint8Array(await picture.arrayBuffer()), pages: 1 };
 }
 
 export function QrScanner({ onCode, style }: { onCode: (text: string) => void; style?: StyleProp<ViewStyle> }) {

@@ -10,7 +10,7 @@ import {
 } from 'expo-image-picker';
 import { Platform, type StyleProp, type ViewStyle } from 'react-native';
 import { deleteFile, readFileBytes } from './files';
-import type { Permission, PickedImage } from './types';
+import type { Permission, PickedImage, ScannedPage } from './types';
 
 export type { Permission, PickedImage } from './types';
 
@@ -38,15 +38,15 @@ function picked({ canceled, assets }: ImagePickerResult): PickedImage | null {
 export const takePhoto = async (): Promise<PickedImage | null> => picked(await launchCameraAsync(FULL_QUALITY));
 export const pickPhoto = async (): Promise<PickedImage | null> => picked(await launchImageLibraryAsync(FULL_QUALITY));
 
-/** Scans one page, cropped to its edges; the bytes of a JPEG, or null when the user turned back. */
-export async function scanPage(): Promise<Uint8Array | null> {
+/** Scans a page, cropped to its edges; null when the user turned back. The scanner lets them go on with more pages. */
+export async function scanPage(): Promise<ScannedPage | null> {
   // Without Google's services the library answers as if the user had cancelled; a failure makes the form use the camera.
   if (!CameraView.isDocumentScannerAvailable) throw new Error('scanner_unavailable');
   const pages = (await CameraView.scanDocumentAsync({ quality: 0.9 }))?.pages ?? [];
   const [page] = pages;
   if (page === undefined) return null;
   try {
-    return await readFileBytes(page);
+    return { bytes: await readFileBytes(page), pages: pages.length };
   } finally {
     for (const uri of pages) await deleteFile(uri).catch(() => {});
   }

@@ -52,6 +52,12 @@ export interface PickedImage {
   height?: number | undefined;
 }
 
+/** A JPEG of the first page, and how many pages were scanned. */
+export interface ScannedPage {
+  bytes: Uint8Array;
+  pages: number;
+}
+
 export interface PickedDocument {
   uri: string;
   name: string;
