@@ -6,6 +6,7 @@ import {
   type AttachmentSelection,
   type ImageInspection,
   type ImagePolicy,
+  inspectRasterImage,
   type ProcessedImageValue,
   processNativeImageAttachment,
   type QuestionRecord,
@@ -14,7 +15,7 @@ import {
 } from '@corvelle/quellform/native';
 import type { StoreHandle } from '../model/storeHandle';
 import { randomUUID } from '../platform/crypto';
-import { encodeJpeg } from '../platform/images';
+import { encodeJpeg, imageSize } from '../platform/images';
 import {
   getAttachmentBytes,
   getAttachmentMeta,
@@ -46,6 +47,8 @@ export async function storeImage(
   const mimeType = selection.mimeType === 'image/png' ? 'image/png' : 'image/jpeg';
   const inspected: ImageInspection | undefined =
     width && height && width > 0 && height > 0 ? { mimeType, width, height } : undefined;
+  // The header gives the size before the picture is turned: many phones store upright photographs lying on their side.
+  const inspect = async () => inspected ?? { ...inspectRasterImage(await readBytes(uri)), ...(await imageSize(uri)) };
   let bytes: Uint8Array | undefined;
   const persist = async (file: string, fileName: string) => {
     const id = fileName.replace(/\.jpg$/i, '');
@@ -60,7 +63,7 @@ export async function storeImage(
       {
         getSize: fileSize,
         read: readBytes,
-        inspect: inspected && (async () => inspected),
+        inspect,
         encodeJpeg,
         persist,
         remove: removeFile,

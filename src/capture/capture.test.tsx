@@ -8,7 +8,7 @@ import { sha256HexSync } from '../platform/crypto';
 import { shown } from '../platform/dialogs.node';
 import { documents } from '../platform/documents.node';
 import { cacheFolder, fileExists, listFolder, storage, writeFile } from '../platform/files.node';
-import { image } from '../platform/images.node';
+import { image, scaledTo } from '../platform/images.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { screen } from '../platform/screen.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
@@ -257,6 +257,13 @@ test('pictures with too many pixels are made smaller first', async () => {
   expect(await scaled(8193, 1000)).toEqual([4096, 500, 'image/jpeg']);
   expect(await scaled(4000, 6000)).toEqual([2731, 4096, 'image/jpeg']);
   expect(await scaled(4032, 4032)).toEqual([4000, 4000, 'image/jpeg']);
+});
+
+test('a photograph chosen from the files keeps its shape, though its file has it lying on its side', async () => {
+  Object.assign(image, { width: 20, height: 30 });
+  const picture = { uri: await pickedFile(photo(30, 20)), name: 'a.jpg', mimeType: 'image/jpeg' };
+  await storeImage(context, question, picture, WHO_VA_ATTACHMENT_POLICY.image);
+  expect(scaledTo.at(-1)).toMatchObject({ width: 20, height: 30 });
 });
 
 test('a scan becomes a picture; one that cannot be read fails, so that the camera takes over', async () => {

@@ -2,12 +2,15 @@
 import { cacheFolder, copyFile } from './files.node';
 
 export const image = { width: 1200, height: 1600 };
+/** What pictures were scaled to, the latest last. */
+export const scaledTo: { width: number; height?: number | undefined; quality: number }[] = [];
 let made = 0;
 
 export async function encodeJpeg(
   uri: string,
-  _size: { width: number; height?: number | undefined; quality: number },
+  size: { width: number; height?: number | undefined; quality: number },
 ): Promise<string> {
+  scaledTo.push(size);
   const target = `${cacheFolder()}ImageManipulator/${++made}.jpg`;
   await copyFile(uri, target);
   return target;
