@@ -28,7 +28,8 @@ function checkedCase(
 ): { uniqueId: string | undefined; state: string | null } {
   const acknowledged = reply.case;
   check(isRecord(acknowledged), 'invalid_case_ack');
-  const state = acknowledged.state ?? acknowledged.status;
+  const { state: told, status = told } = acknowledged;
+  const state = told ?? status;
   const mayBeNull = deathId === null;
   check(isFilledText(state) || (mayBeNull && state === null), 'invalid_case_ack');
   const { death_id, unique_id } = acknowledged;

@@ -323,6 +323,12 @@ test.each([
   expect((await sendRefusal(phone.db, id))?.ref).toContain(message);
 });
 
+test('an interview without a registered death is taken although its case has no state', async () => {
+  await queueInterview(phone.db);
+  phone.intercept('/submissions', (reply) => ({ ...reply, case: { death_id: null, unique_id: 'RV-7', state: null } }));
+  expect(await counts()).toEqual({ sent: 1, failed: 0 });
+});
+
 test('a digest in capitals is the same digest, and the run tells what became of the interviews', async () => {
   const { deathId, uniqueId } = await registeredCase();
   const binding = { deathId, uniqueId };
