@@ -54,6 +54,13 @@ test('an interview keeps the version it was begun with, while the phone has it',
   expect(await forDraft(phone.userId, phone.db, projectId, CODE, 'hi', undefined, undefined)).toEqual({ version: '?' });
 });
 
+test('without a connection an earlier version stands in for one that has not arrived', async () => {
+  for (const version of [9, 10]) await store(version, { version });
+  phone.server.misbehave({ path: '/api/v1/instruments/*', drop: 'before' });
+  expect(await translation('hi', 11, 11)).toEqual({ version: 10 });
+  expect(await translation('hi', 11, 11)).toHaveProperty('questions');
+});
+
 test('the language of the last form is read ahead', async () => {
   const pack = await refreshReferenceData(phone.userId, phone.db);
   await setMeta(phone.db, 'last-form-locale', 'hi');

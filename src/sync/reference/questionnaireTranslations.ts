@@ -4,7 +4,7 @@ import { isRecord } from '../../lib/guards';
 import { ApiError, isMissing } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
-import { getMeta, setMeta } from '../../store/db/meta';
+import { getMeta, projectMetaKey, setMeta } from '../../store/db/meta';
 import { instrumentCodeOf, isCompletePack, readStoredPack, type TranslationPack } from './referencePack';
 
 type Version = number | null | undefined;
@@ -64,6 +64,21 @@ export async function fetchTranslation(
   }
 }
 
+/** For want of the current version: an earlier wording is better than English. */
+async function newestStored(
+  db: StoreHandle,
+  projectId: string,
+  instrumentCode: string,
+  locale: string,
+): Promise<TranslationPack | null> {
+  const prefix = projectMetaKey(projectId, `translations:${instrumentCode}:${locale}:`);
+  const row = await db.getFirstAsync<{ value: string }>(
+    'SELECT value FROM meta WHERE substr(key, 1, length(?)) = ? ORDER BY length(key) DESC, key DESC',
+    [prefix, prefix],
+  );
+  return row && (JSON.parse(row.value) as TranslationPack);
+}
+
 /** What packs of earlier versions carry in themselves. */
 async function translationInPack(
   db: StoreHandle,
@@ -108,8 +123,9 @@ export async function translationsFor(
     if (pack) await setMeta(db, key, pack, projectId);
   }
   // A lost connection says nothing about the translation: the next form asks again.
-  if (pack !== undefined) remember(db, locale, inMemory, pack);
-  return pack ?? null;
+  if (pack === undefined) return newestStored(db, projectId, instrumentCode, locale);
+  remember(db, locale, inMemory, pack);
+  return pack;
 }
 
 async function rememberFormLocale(db: StoreHandle, locale: string): Promise<void> {
