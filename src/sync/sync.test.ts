@@ -88,6 +88,17 @@ test('a refused interview in progress does not stop the others; a lost connectio
   expect(phone.takeSent().join()).not.toContain('outstanding');
 });
 
+test('a questionnaire that takes too long to arrive does not keep the cases away', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answerRequestsWith((request) => {
+    if (!request.url.includes('/definition')) return phone.server.fetch(request);
+    vi.advanceTimersByTime(30_000);
+    return new Promise(() => {});
+  });
+  const { definitionRefresh } = await sync().finally(() => vi.useRealTimers());
+  expect(definitionRefresh).toEqual([{ projectId, available: false, error: 'network_error' }]);
+});
+
 const steps = { syncInterviewer, refreshReferenceData, sendQueuedWork };
 
 test('the whole round asks for everything once, and for the rights anew when it has sent something', async () => {

@@ -8,6 +8,7 @@ import { downloadCurrentDefinition } from '../../definitions/formDefinitions';
 import { ApiError } from '../../model/errors';
 import type { ReferencePack, ReferenceProject } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isOutOfReach } from '../../server/network';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { getCachedReferenceData, instrumentCodeOf } from './referencePack';
 
@@ -84,8 +85,7 @@ async function provideDefinition(
 /** The code to report for a failure that concerns this definition only; undefined for one that ends the check. */
 function problemOf(error: unknown): string | undefined {
   if (error instanceof FormDefinitionError || error instanceof FormDefinitionHistoryError) return error.code;
-  if (error instanceof TypeError) return 'network_error';
-  if (!(error instanceof ApiError)) return undefined;
+  if (!(error instanceof ApiError)) return isOutOfReach(error) ? 'network_error' : undefined;
   const passing = UNAVAILABLE.includes(error.status) || error.status >= 500;
   return passing ? (error.code ?? 'definition_unavailable') : undefined;
 }
