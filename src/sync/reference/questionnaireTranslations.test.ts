@@ -1,4 +1,5 @@
 import { PRACTICE } from '../../../practice-server/accounts';
+import { answerRequestsWith } from '../../platform/http.node';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { translationsForDraft as forDraft, preloadLastFormLocale } from './questionnaireTranslations';
@@ -69,4 +70,15 @@ test('the language of the last form is read ahead', async () => {
   phone.takeSent();
   expect(await translation('hi')).toHaveProperty('questions');
   expect(phone.takeSent()).toEqual([]);
+});
+
+test('a translation that takes too long to arrive does not keep the projects away', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  answerRequestsWith((request) => {
+    if (!request.url.includes('/translations/')) return phone.server.fetch(request);
+    vi.advanceTimersByTime(30_000);
+    return new Promise(() => {});
+  });
+  const pack = await refreshReferenceData(phone.userId, phone.db).finally(() => vi.useRealTimers());
+  expect(pack.projects).toHaveLength(1);
 });

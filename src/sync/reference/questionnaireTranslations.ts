@@ -59,7 +59,8 @@ export async function fetchTranslation(
     return isRecord(body) && Object.keys(body).length > 0 ? body : null;
   } catch (error) {
     if (isMissing(error)) return null;
-    if (error instanceof TypeError) return undefined; // a network failure
+    // A network failure, or a network that is too slow.
+    if (error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')) return undefined;
     throw error;
   }
 }
