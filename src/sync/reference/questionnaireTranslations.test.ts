@@ -37,13 +37,13 @@ test('a translation is fetched once; one that the server has not is not asked fo
 });
 
 test('a lost connection does not make a translation a missing one', async () => {
-  for (const fault of [{ drop: 'before' }, { status: 404, proxyPage: true }] as const) {
+  for (const fault of [{ drop: 'before' }, { status: 404, proxyPage: true }, { status: 503 }] as const) {
     phone.server.misbehave({ path: '/api/v1/instruments/*', ...fault });
     expect(await translation('hi')).toBeNull();
   }
   expect(await translation('hi')).toHaveProperty('questions');
-  phone.server.misbehave({ path: '/api/v1/instruments/*', status: 500 });
-  await expect(translation('ta')).rejects.toMatchObject({ status: 500 });
+  phone.server.misbehave({ path: '/api/v1/instruments/*', status: 429 });
+  await expect(translation('ta')).rejects.toMatchObject({ status: 429 });
 });
 
 test('an interview keeps the version it was begun with, while the phone has it', async () => {

@@ -1,9 +1,10 @@
 /** Finds the translation of a project's questionnaire: in memory, in the store, on the server, in this order. */
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
-import { ApiError, isMissing } from '../../model/errors';
+import { isMissing } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isOutOfReach } from '../../server/network';
 import { getMeta, projectMetaKey, setMeta } from '../../store/db/meta';
 import { instrumentCodeOf, isCompletePack, readStoredPack, type TranslationPack } from './referencePack';
 
@@ -117,8 +118,8 @@ export async function translationsFor(
     (await translationInPack(db, projectId, instrumentCode, locale, version));
   if (!pack) {
     pack = await fetchTranslation(accountId, db, projectId, instrumentCode, locale, version).catch((error: unknown) => {
-      // A proxy's page: nobody waits at a family's door for the server to restart.
-      if (error instanceof ApiError && error.status === 404) return undefined;
+      // Nobody waits at a family's door for the server to restart, or for a better connection.
+      if (isOutOfReach(error)) return undefined;
       throw error;
     });
     if (pack) await setMeta(db, key, pack, projectId);
