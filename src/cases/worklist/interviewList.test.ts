@@ -139,6 +139,13 @@ test('work that waits because rights ended at its place says so, until they are 
   expect(linesOf({ ...ready, refusals: refusals(draft().id, 'maintenance') })).toEqual([]);
 });
 
+test('an interview that was opened again for a refused file says that something is wrong', () => {
+  const refusals = new Map([[draft().id, { ref: '', at: '', status: 415, fields: ['md_im1'] }]]);
+  expect(buildOne({ drafts: [draft()], refusals }).lines.map(({ text }) => text)).toEqual([
+    'Not accepted by the server.',
+  ]);
+});
+
 test('only what the server cannot know of, or takes no more, may be deleted', () => {
   const sent: Partial<NamedDraft>[] = [
     { completed: 1 },

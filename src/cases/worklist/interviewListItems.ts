@@ -79,7 +79,10 @@ function rightsLines(refusal: SendErrorNote | undefined): InterviewLine[] {
 
 function refusalLines(refusal: SendErrorNote | undefined): InterviewLine[] {
   const reason = refusal?.message;
-  return reason ? [errorLine(t('refusalNotAccepted', { reason }))] : rightsLines(refusal);
+  if (reason) return [errorLine(t('refusalNotAccepted', { reason }))];
+  // The form shows where, if that is known.
+  const isToMend = refusal?.fields !== undefined || refusal?.status === 422;
+  return isToMend ? [errorLine(t('refusalNotAcceptedNoReason'))] : rightsLines(refusal);
 }
 
 /** A case of the phone in the shape of the server's pages. */

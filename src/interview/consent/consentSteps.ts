@@ -113,7 +113,7 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
     answers,
     heldRefusal,
     refusalFetched,
-    note: note?.message || note?.status === 422 ? note : undefined,
+    note: note?.message || note?.fields || note?.status === 422 ? note : undefined,
   };
   if (interview.standalone && !config && !found) return { ...findings, state: { kind: 'blocked' } };
 

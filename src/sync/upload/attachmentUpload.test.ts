@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { answerRequestsWith } from '../../platform/http.node';
 import { completedDraft, getDraftRow } from '../../store/drafts/draftLists';
 import { deleteAttachment, getAttachmentMeta } from '../../store/media/attachmentStore';
-import { sendRefusal } from '../../store/sendErrors';
+import { clearSendError, sendRefusal } from '../../store/sendErrors';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { photo, queueInterview, takePhoto } from '../../testing/testWork';
 import { uploadDraftAttachments } from './attachmentUpload';
@@ -75,7 +75,9 @@ test('a file that the server will never take holds the interview without asking 
   const { id, files, send } = await interviewWith(Uint8Array.of(1, 2, 3), photo(1));
   expect(await send()).toMatchObject({ state: 'held', error: { status: 415 } });
   await queueInterview(phone.db, (await completedAnswers(id)) ?? {}, { id, updatedAt: '2026-03-02T08:00:00.000Z' });
+  await clearSendError(phone.db, id); // as the form does when the interview is completed
   expect(await send()).toMatchObject({ state: 'held', error: { status: 415, at: expect.any(String) }, requests: [] });
+  expect(await sendRefusal(phone.db, id)).toMatchObject({ status: 415, fields: ['md_im1'] });
 
   await deleteAttachment(phone.db, files[0] ?? '');
   await queueInterview(phone.db, (await completedAnswers(id)) ?? {}, { id, updatedAt: '2026-03-03T08:00:00.000Z' });

@@ -8,9 +8,11 @@ import type { StoreHandle } from '../../model/storeHandle';
 import { sha256Hex } from '../../platform/crypto';
 import { INTAKE_API } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
+import { setMeta } from '../../store/db/meta';
+import { META } from '../../store/db/metaKeys';
 import { reopenDraft, setDraftUploadIssue } from '../../store/drafts/draftLifecycle';
 import { getAttachmentBytes, markUploaded, sendableAttachments } from '../../store/media/attachmentStore';
-import { clearSendError, noteSendError, type SendErrorNote, sendRefusals } from '../../store/sendErrors';
+import { clearSendError, noteSendError, refusalOf, type SendErrorNote, sendRefusals } from '../../store/sendErrors';
 import type { SubmissionTarget } from './submission';
 
 export type AttachmentUploadResult =
@@ -34,14 +36,21 @@ function isFileRefusal(status: number, code: string | undefined): boolean {
 const isTooManyFiles = (error: unknown) =>
   error instanceof ApiError && error.status === 422 && error.code === ErrorCode.ATTACHMENT_LIMIT;
 
+/** `question`: where the refused file stands. The interview's form shows it there. */
 async function hold(
   db: StoreHandle,
   draftId: string,
   status: number,
   error: ApiError | SendErrorNote,
+  question?: string,
 ): Promise<AttachmentUploadResult> {
   if (CASE_CONFLICTS.includes(status)) await setDraftUploadIssue(db, draftId, 'case_conflict');
   else await reopenDraft(db, draftId);
+  if (question) {
+    // Noted anew each time: completing the interview clears its note.
+    const note = error instanceof ApiError ? refusalOf(error) : error;
+    await setMeta(db, META.sendError + draftId, { ...note, fields: [question] });
+  }
   return { state: 'held', error };
 }
 
@@ -75,9 +84,9 @@ export async function uploadDraftAttachments(
   if (unsent.length === 0) return { state: 'done' };
 
   const notes = await sendRefusals(db);
-  for (const { id } of unsent) {
+  for (const { id, question } of unsent) {
     const note = notes.get(id);
-    if (note?.status && isFileRefusal(note.status, note.code)) return hold(db, draft.id, note.status, note);
+    if (note?.status && isFileRefusal(note.status, note.code)) return hold(db, draft.id, note.status, note, question);
   }
 
   let inProgress: string | undefined;
@@ -99,12 +108,13 @@ export async function uploadDraftAttachments(
     return { state: 'done' };
   } catch (error) {
     // Too many files is not the fault of this one: a note on it would hold the interview even after others are gone.
-    if (inProgress && !isTooManyFiles(error)) await noteSendError(db, inProgress, error);
+    const file = isTooManyFiles(error) ? undefined : unsent.find(({ id }) => id === inProgress);
+    if (file) await noteSendError(db, file.id, error);
     await noteSendError(db, draft.id, error);
     if (error instanceof ApiError) {
       const { status, code } = error;
-      const isFinal = isFileRefusal(status, code) || status === 409 || isMissing(error);
-      if (isFinal) return hold(db, draft.id, status, error);
+      if (isFileRefusal(status, code)) return hold(db, draft.id, status, error, file?.question);
+      if (status === 409 || isMissing(error)) return hold(db, draft.id, status, error);
     }
     return { state: 'retry', error };
   }
