@@ -178,6 +178,7 @@ const CODING_REFUSALS: ReadonlyMap<string | null | undefined, string> = new Map(
   ['coding_mode_mismatch', 'standaloneCodingRefusedMode'],
   ['coded_version_superseded', 'standaloneCodingRefusedStale'],
   ['not_available', 'standaloneCodingRefusedNotAvailable'],
+  ['narrative_qa_required', 'codingRefused_narrative_qa_required'],
 ]);
 
 /** Why the server did not take a coding. The text follows a colon. */

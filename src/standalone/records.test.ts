@@ -150,4 +150,5 @@ test('a server learns who made the records, and only sites without a death regis
   expect(heldText(null)).toBe('Not sent: the server refused this interview. It is kept here.');
   expect(heldText('consent_conflict')).toContain('consent record');
   expect(codingNoticeText('coding_conflict')).toBe('the case could not be given to you to code.');
+  expect(codingNoticeText('narrative_qa_required')).toMatch(/^complete the Narrative Quality Assessment/);
 });
