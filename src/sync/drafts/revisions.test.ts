@@ -106,10 +106,11 @@ test('a queued revision opens again when it is edited, and is sent as it is then
   expect(await sync()).toEqual({ sent: 0, failed: 0, attention: 0 });
 });
 
-test.each([
-  ['one that was received although its reply was lost', {}],
+test.each<[string, earlier?: object, told?: object]>([
+  ['one that was received although its reply was lost'],
+  ['such a one of which the server tells another hash', {}, { answers_sha256: 'a'.repeat(64) }],
   ['one of an earlier version of the app', { original_answers: undefined }],
-])('a revision follows %s', async (_, earlier) => {
+])('a revision follows %s', async (_, earlier, told) => {
   const { id, edit, queue } = await submitted();
   await edit({ Id10017: 'First' });
   await queue();
@@ -117,10 +118,23 @@ test.each([
   expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 0 });
   const row = (await getRevisionRow(phone.db, id)) as RevisionRow;
   await replaceRevision(phone.db, JSON.stringify(row), { ...row, ...earlier });
+  phone.intercept('', (reply) => ('server_attachments' in reply ? { ...reply, ...told } : reply));
   await edit({ Id10017: 'Second' });
   await queue();
   expect(await sync()).toEqual({ sent: 1, failed: 0, attention: 0 });
   expect(versions()).toEqual([3]);
+});
+
+test('a revision that changed nothing does not undo a correction of nothing but the outcome', async () => {
+  const unfinished = { valid: false, issues: [] };
+  const { id } = await submitted({ Id10013: 'yes', interview_outcome: 'partially_completed' }, unfinished);
+  await queueRevision(phone.db, id, 'more_information', unfinished);
+  const corrected = { interview_outcome: 'respondent_unavailable' };
+  for (const interview of phone.server.state.interviews.values()) {
+    interview.outcome = corrected.interview_outcome;
+    correctOnServer(phone.server.state, interview, corrected);
+  }
+  expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 1 });
 });
 
 test('a revision that goes on while it is sent begins with what was sent', async () => {

@@ -234,12 +234,17 @@ export const ownChanges = ({ original_answers, envelope }: RevisionRow): Answers
  * undo that.
  */
 export function isOvertaken(row: RevisionRow, detail: unknown): boolean {
-  const { original_answers: original, original_answers_sha256: begun, answers_sha256: frozen, sent_hashes = [] } = row;
+  const { original_answers: original, original_answers_sha256: begun } = row;
   if (!original || !isRecord(detail)) return false;
+  const { sent_hashes: sent = [] } = unfrozen(row);
   const answers = answersIn(detail);
-  const sha256 = isSha256(detail.answers_sha256) ? detail.answers_sha256 : hashInAnyOrder(answers);
+  const inAnyOrder = hashInAnyOrder(answers);
+  // What this phone sent may have arrived without a reply, and the server may tell another hash of it. This one leaves out
+  // the outcome, which may be all that somebody has corrected.
+  if (sent.includes(inAnyOrder) && inAnyOrder !== hashInAnyOrder(original)) return false;
+  const sha256 = isSha256(detail.answers_sha256) ? detail.answers_sha256 : inAnyOrder;
   const known = [original, row.envelope.data];
-  const hashes = [begun, frozen, ...sent_hashes, ...known.map(hashInAnyOrder)];
+  const hashes = [begun, ...sent, ...known.map(hashInAnyOrder)];
   return !isKnownVersion({ answers, sha256 }, { hashes, answers: known });
 }
 
