@@ -1,5 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
+import { Dimensions } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { hideKeyboard, moveKeyboard } from '../platform/input.node';
 import {
   changeToasts,
   splitReference,
@@ -91,10 +93,11 @@ test('an action runs once and closes its toast', () => {
   expect(texts()).toEqual([]);
 });
 
+const bottom = () => Number.parseInt(screen.getByRole('alert').parentElement?.style.bottom ?? '', 10);
+
 test('toasts stay above the bar of the screen while another screen goes away under them', () => {
   const { rerender } = render(app(50));
   say({ kind: 'info', text: 'Saved' });
-  const bottom = () => Number.parseInt(screen.getByRole('alert').parentElement?.style.bottom ?? '', 10);
   const above = bottom();
   rerender(app(50, 60));
   expect(bottom()).toBe(above + 10);
@@ -102,6 +105,15 @@ test('toasts stay above the bar of the screen while another screen goes away und
   expect(bottom()).toBe(above + 10);
   rerender(app());
   expect(bottom()).toBe(above - 50);
+});
+
+test('toasts stay above an open keyboard and the bar over it', () => {
+  render(app(50));
+  act(() => moveKeyboard(Dimensions.get('window').height - 300));
+  say({ kind: 'error', text: 'Not saved' });
+  const above = bottom();
+  act(hideKeyboard);
+  expect(above).toBe(bottom() + 300);
 });
 
 test('the rules that need no rendering', () => {

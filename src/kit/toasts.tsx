@@ -12,6 +12,7 @@ import {
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { recordToastError } from '../server/errorLog';
+import { useKeyboardInset } from './phone/keyboard';
 import { Touchable } from './Touchable';
 import { controls, radius, spacing, type UiTokens, useTheme } from './theme/theme';
 
@@ -95,6 +96,7 @@ export function useToastClearance(px: number): void {
 export function ToastProvider({ children }: { children?: ReactNode }) {
   const [{ shown }, change] = useReducer(changeToasts, { shown: [], lastId: 0 });
   const [bars, changeBars] = useState<readonly Bar[]>([]);
+  const [keyboardInset] = useKeyboardInset();
   const api = useMemo<ToastApi>(
     () => ({
       show(message) {
@@ -112,7 +114,12 @@ export function ToastProvider({ children }: { children?: ReactNode }) {
       <BarsContext value={changeBars}>
         {children}
         {shown.length > 0 && (
-          <ToastStack toasts={shown} clearance={Math.max(0, ...bars.map(({ px }) => px))} onRemove={remove} />
+          <ToastStack
+            toasts={shown}
+            // The bars stand above an open keyboard too.
+            clearance={keyboardInset + Math.max(0, ...bars.map(({ px }) => px))}
+            onRemove={remove}
+          />
         )}
       </BarsContext>
     </ToastContext>
