@@ -194,6 +194,13 @@ test('what an account without a worklist has sent no longer counts as unsent', a
   expect(screen.queryByRole('button', { name: 'Send unsent work' })).toBeNull();
 });
 
+test('an interviewer whose session has ended is asked to sign in, and told nothing about coding', async () => {
+  await markSignInRequired(interviewer.userId);
+  openPages(pages, `/worklist?userId=${interviewer.userId}`);
+  await screen.findByRole('button', { name: 'Sign in again' });
+  expect(screen.queryByText(/coding/)).toBeNull();
+});
+
 test('Refresh also works for somebody who only registers deaths', async () => {
   await signIn(reporter.email, password);
   await createInterviewerDb(reporter.userId, PIN);

@@ -96,7 +96,12 @@ function PendingWorkspace({ account }: { account: AccountRecord }) {
       {working && canUseOnlineCoding(account) ? (
         <CodingCaseChips userId={userId} canLocal={isOrvoVariant() && canUseOfflineCoding(account)} offline={offline} />
       ) : (
-        !training && !reviews && <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
+        // Who doesn't code has only to sign in.
+        !training &&
+        !reviews &&
+        (account.coding_access || !account.needs_sign_in) && (
+          <Text style={styles.text}>{codingStatus(account, unlocked)}</Text>
+        )
       )}
       {reviews && <ReviewEntry userId={userId} />}
       <ErrorText text={outcome} />
