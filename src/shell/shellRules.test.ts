@@ -62,7 +62,7 @@ test('help answers every word of the search, and leaves out what needs a server'
   const found = faqEntries('  LANGUAGE questionnaire ');
   expect(found.map(({ id }) => id)).toContain('qlanguage');
   expect(found.length).toBeLessThan(11);
-  expect(helpScreenFor('/workspace')).toBe('case');
+  expect(['/workspace', '/offline-coding', '/training/coding'].map(helpScreenFor)).toEqual(['case', 'case', 'coding']);
 
   const online = helpContent('worklist', { offline: true, unsent: 3, standalone: false });
   const standalone = helpContent('worklist', { offline: false, unsent: 3, standalone: true });

@@ -15,7 +15,10 @@ const SCREEN_OF_ROUTE: ReadonlyMap<string, HelpScreen> = new Map([
   ['/register', 'register'],
   ['/coding', 'coding'],
   ['/reviewing', 'coding'],
+  ['/training/coding', 'coding'],
   ['/workspace', 'case'],
+  ['/training/coding/case', 'case'],
+  ['/offline-coding', 'case'],
 ]);
 
 export const helpScreenFor = (pathname: string): HelpScreen => SCREEN_OF_ROUTE.get(pathname) ?? 'home';
