@@ -39,6 +39,9 @@ export interface NativeTab {
 
 const INTERVIEWS = { view: 'interviews' };
 
+/** Shows this part of the interviews, also to a user who has turned to another one in their list since the last time. */
+export const interviewsParams = (filter: string) => ({ ...INTERVIEWS, filter, asked: String(Date.now()) });
+
 export const homeRoute = (account?: AccountRecord | null): '/standalone' | '/worklist' =>
   account?.standalone ? '/standalone' : '/worklist';
 

@@ -8,6 +8,7 @@ import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
 import { signOut } from '../accounts/signOut';
 import type { SyncServices } from '../app-state/services';
+import { Worklist } from '../cases/worklist/Worklist';
 import { Screen } from '../kit/phone/ui';
 import type { StoreHandle } from '../model/storeHandle';
 import { shown } from '../platform/dialogs.node';
@@ -32,9 +33,11 @@ import { runInTransaction } from '../store/db/dbTransaction';
 import { createInterviewerDb, deleteInterviewerDb, lockAll, openInterviewerDb } from '../store/db/interviewerDb';
 import { setMeta } from '../store/db/meta';
 import { META } from '../store/db/metaKeys';
+import { createDraftStore } from '../store/drafts/drafts';
 import { openApp } from '../testing/testApp';
 import { openPages, type TestPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
+import { testDraft } from '../testing/testStore';
 import { queueDeath, queueInterview } from '../testing/testWork';
 import { allErrors } from './background/errorLogWriter';
 import { CodingOnWeb } from './CodingOnWeb';
@@ -228,6 +231,17 @@ test('the sync sheet leads to a refused contact, whose case no list may have any
   await press('View details');
   await screen.findByRole('heading', { name: 'A case' });
   expect(screen.queryByTestId('sheet-title')).toBeNull();
+});
+
+test('the sync sheet leads to what is in progress whatever the list shows', async () => {
+  const db = await openInterviewerDb(interviewer.userId);
+  await createDraftStore(db, { projectId: 'RIVER', siteId: 'R1' }).save(testDraft('open'));
+  openPages({ ...pages, worklist: Worklist }, `/worklist?userId=${interviewer.userId}&view=interviews&filter=drafts`);
+  await screen.findByRole('tab', { name: 'Drafts 1', selected: true });
+  await userEvent.click(screen.getByRole('tab', { name: /^To do/ }));
+  await userEvent.click(screen.getByRole('tab', { name: 'Sync' }));
+  await press('1 in progress → Interviews');
+  await screen.findByRole('tab', { name: 'Drafts 1', selected: true });
 });
 
 test('a sheet goes with the account that it is about', async () => {

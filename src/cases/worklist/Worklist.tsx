@@ -33,13 +33,18 @@ export function Worklist() {
     const projectId = routeParam(params, 'projectId') || undefined;
     return <RegisteredDeaths userId={account.user_id} registeredMine projectId={projectId} />;
   }
-  return <InterviewWorklist interviews={routeParam(params, 'view') === 'interviews'} filter={params.filter} />;
+  const asked = routeParam(params, 'asked');
+  return (
+    <InterviewWorklist interviews={routeParam(params, 'view') === 'interviews'} filter={params.filter} asked={asked} />
+  );
 }
 
 interface InterviewWorklistProps {
   /** The list instead of the home. */
   interviews: boolean;
   filter?: string | string[] | undefined;
+  /** Another one each time that a sheet leads to the filter, which may have been changed in the list since. */
+  asked?: string | undefined;
 }
 
 export function InterviewWorklist(props: InterviewWorklistProps) {
@@ -50,7 +55,7 @@ export function InterviewWorklist(props: InterviewWorklistProps) {
   return <Lists key={id} account={account} {...props} />;
 }
 
-function Lists({ account, interviews, filter }: InterviewWorklistProps & { account: AccountRecord }) {
+function Lists({ account, interviews, filter, asked }: InterviewWorklistProps & { account: AccountRecord }) {
   const { user_id: userId } = account;
   const { offline } = useAppState();
   const { sync, openSheet } = useShell();
@@ -88,6 +93,7 @@ function Lists({ account, interviews, filter }: InterviewWorklistProps & { accou
     return (
       <Screen title={t('tabInterviews')} scroll={false}>
         <InterviewsView
+          key={asked}
           loaded={loaded}
           offline={offline}
           items={view.items}

@@ -13,7 +13,7 @@ import { useToast } from '../../kit/toasts';
 import { t } from '../../language/i18n';
 import { openAddress } from '../../platform/dialogs';
 import { isUnlocked } from '../../store/db/interviewerDb';
-import { canTryDorisDemo, routeOf } from '../navigation';
+import { canTryDorisDemo, interviewsParams, routeOf } from '../navigation';
 import {
   type FaqEntry,
   faqEntries,
@@ -134,7 +134,7 @@ function GoButton({ entry: { target, goLabel }, screen }: { entry: FaqEntry; scr
     }
     closeSheet();
     if (to === 'settings') router.push({ pathname: '/settings', params: { userId } });
-    else router.dismissTo({ pathname: '/worklist', params: { userId, view: 'interviews', filter: to } });
+    else router.dismissTo({ pathname: '/worklist', params: { userId, ...interviewsParams(to) } });
   }
   return <Button kind="secondary" label={goLabel} onPress={() => go(target)} />;
 }

@@ -14,7 +14,7 @@ import { t } from '../../language/i18n';
 import { REVISION_OVERTAKEN } from '../../model/revision';
 import type { UnsentItem } from '../../model/unsentWork';
 import { isUnlocked } from '../../store/db/interviewerDb';
-import { homeRoute } from '../navigation';
+import { homeRoute, interviewsParams } from '../navigation';
 import { unsentText } from './AccountSheet';
 
 export function SyncSheet() {
@@ -30,8 +30,7 @@ export function SyncSheet() {
 
   function openDrafts(): void {
     closeSheet();
-    const params = { userId, view: 'interviews', filter: 'drafts' };
-    router.dismissTo({ pathname: homeRoute(account), params });
+    router.dismissTo({ pathname: homeRoute(account), params: { userId, ...interviewsParams('drafts') } });
   }
   function openDeath(deathId: string): void {
     closeSheet();
