@@ -7,6 +7,7 @@ import { markSignInRequired } from '../accounts/authedRequest';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { signIn } from '../accounts/signIn';
 import { signOut } from '../accounts/signOut';
+import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import type { SyncServices } from '../app-state/services';
 import { Worklist } from '../cases/worklist/Worklist';
 import { Screen } from '../kit/phone/ui';
@@ -265,6 +266,17 @@ test('a sign-out that failed does not look like one', async () => {
   await act(async () => alert?.kind === 'alert' && alert.buttons.at(-1)?.onPress?.());
   await screen.findByText(/Something went wrong/);
   expect((await loadAccounts())[0]?.signed_out).toBeUndefined();
+});
+
+test('who works without a server has nothing to sign out of', async () => {
+  await signOut(interviewer.userId);
+  await createStandaloneAccount('alone', 'Asha');
+  await createInterviewerDb('alone', PIN);
+  openPages(pages, '/case?userId=alone');
+  await press('Account');
+  await screen.findByTestId('account-switch-profile');
+  expect(screen.queryByRole('button', { name: 'Sign out' })).toBeNull();
+  await deleteInterviewerDb('alone');
 });
 
 test('what was counted for one user is never shown to the next', async () => {

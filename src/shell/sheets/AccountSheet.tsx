@@ -117,13 +117,15 @@ export function AccountSheet() {
               onPress={actions.switchProfile}
               testID="account-switch-profile"
             />
-            <ListRow
-              icon={icons.signOut}
-              label={t('signOut')}
-              chevron={false}
-              disabled={!userId}
-              onPress={actions.signOut}
-            />
+            {!account?.standalone && (
+              <ListRow
+                icon={icons.signOut}
+                label={t('signOut')}
+                chevron={false}
+                disabled={!userId}
+                onPress={actions.signOut}
+              />
+            )}
           </SeparatedRows>
         </Card>
         <Text style={styles.muted}>{version}</Text>
