@@ -1,10 +1,11 @@
 import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router, useLocalSearchParams } from 'expo-router';
-import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { enrolmentQr, PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts, notifyAccountChange, writeJson } from '../accounts/accounts';
 import { passwordEnrolAndSignIn, takePickedHomeProject } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
+import { camera } from '../platform/camera.node';
 import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { pressBack } from '../platform/input.node';
@@ -100,6 +101,19 @@ test("the phone's back key goes back within the screen before it leaves it", asy
   act(() => void pressBack());
   await screen.findByRole('button', { name: /^Scan your enrolment QR/ });
   expect(pressBack()).toBe(false);
+});
+
+test('why a scanned code was refused stays in sight, though the camera goes on reading it', async () => {
+  await openApp({ enrol: Enrol }, '/enrol');
+  await userEvent.click(await screen.findByRole('button', { name: /^Scan your enrolment QR/ }));
+  await press('Allow camera to scan the QR code');
+  const read = () => act(() => camera.showCode?.(enrolmentQr(undefined, PRACTICE.expiredEnrolmentCode)));
+  read();
+  await press('Enrol on this server');
+  await screen.findByText(/^The enrolment code is invalid/);
+  read();
+  await screen.findByRole('button', { name: 'Enrol on this server' });
+  screen.getByText(/^The enrolment code is invalid/);
 });
 
 test('enrolling again from an open account closes the screen; that it found no room is said where it has led', async () => {

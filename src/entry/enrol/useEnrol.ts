@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { defaultManualServer, manualServerAddress, parseScannedQr, type ScannedQr } from '../../accounts/accountServer';
 import {
   type EnrolledAccount,
@@ -56,6 +56,7 @@ export function useEnrol() {
   const [termsAccepted, setTermsAccepted] = useState(false);
   const [fromPassword, setFromPassword] = useState(false);
   const [scanned, setScanned] = useState<ScannedQr | null>(null);
+  const lastSeen = useRef('');
   const [redeemed, setRedeemed] = useState<Credentials | null>(null);
   const [choice, setChoice] = useState<EnrolledAccount | null>(null);
   const [offer, setOffer] = useState<DeviceLimitOffer | null>(null);
@@ -153,9 +154,12 @@ export function useEnrol() {
 
   function review(text: string): void {
     if (isRunning()) return;
+    // The camera reports a code again and again: what was said about it stays until another one comes.
+    const isNew = text !== lastSeen.current;
+    lastSeen.current = text;
     try {
       setScanned(parseScannedQr(text));
-      setError(null);
+      if (isNew) setError(null);
     } catch (failure) {
       fail('code', enrolmentErrorText(failure));
     }
