@@ -1,3 +1,4 @@
+import { loadActiveSlot } from '../../accounts/accounts';
 import { answerRequestsWith } from '../../platform/http.node';
 import { connectTestPhone } from '../../testing/testPhone';
 import { enrolAndSignInDemo, signUpDemoAccount } from './demoAccount';
@@ -16,6 +17,8 @@ test('a new demo account, and a second attempt after the sign-in failed', async 
 
   phone.server.misbehave({ path: '/api/v1/auth/sessions', status: 503 });
   await expect(enrolAndSignInDemo('field.tester', 'field-practice', onProgress)).rejects.toMatchObject({ status: 503 });
+  // Until somebody has signed in there, the phone isn't in the demo.
+  expect(await loadActiveSlot()).toBe('active');
   const account = await enrolAndSignInDemo('Field.Tester', 'field-practice', onProgress);
   expect(account.name).toBe('field.tester');
   expect(stages).toEqual(['challenge', 'solving', 'signup', 'enrol', 'signin']);

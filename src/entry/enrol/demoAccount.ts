@@ -1,6 +1,6 @@
 /** The steps that make a demo account and bring it onto this phone. */
 import { demoServerOrigin } from '../../accounts/accountServer';
-import { loadDevice } from '../../accounts/accounts';
+import { loadDevice, setActiveSlot } from '../../accounts/accounts';
 import { enrolDemoDevice, postAuth } from '../../accounts/enrolment';
 import { signIn } from '../../accounts/signIn';
 import type { AccountRecord } from '../../model/account';
@@ -56,10 +56,17 @@ export async function enrolAndSignInDemo(
 ): Promise<AccountRecord> {
   const name = normalizeUsername(username);
   // An earlier attempt may have enrolled the phone and failed only afterwards.
-  if (!(await loadDevice('demo'))) {
+  if (await loadDevice('demo')) await setActiveSlot('demo');
+  else {
     onProgress({ stage: 'enrol' });
     await enrolDemoDevice(demoServerOrigin(), name, password, deviceName(), APP_VERSION, replaceDeviceId);
   }
   onProgress({ stage: 'signin' });
-  return signIn(name, password, 'demo', { replaceDeviceId });
+  try {
+    return await signIn(name, password, 'demo', { replaceDeviceId });
+  } catch (failure) {
+    // Whoever gives up now finds the phone as it was before.
+    await setActiveSlot('active');
+    throw failure;
+  }
 }

@@ -49,7 +49,7 @@ export function useDemo() {
       openUnlock(router, account.user_id);
     } catch (failure) {
       if (failure instanceof PowCancelled) return undefined;
-      // The phone may be enrolled by now, and the demo selected.
+      // For a while the demo was selected.
       await reload().catch(() => {});
       const limit = deviceLimitPhones(failure);
       if (limit) return limit;
