@@ -10,6 +10,7 @@ import { deleteDatabase } from '../platform/database';
 import { shown } from '../platform/dialogs.node';
 import { pressBack } from '../platform/input.node';
 import { setSecureItem } from '../platform/secureStore';
+import { clearProfileDeleteGrant } from '../store/db/grants';
 import {
   anyUnlocked,
   createInterviewerDb,
@@ -207,6 +208,24 @@ test('turning back from the deletion of a profile keeps it and locks it', async 
   await press('Cancel');
   await screen.findByText('Profiles');
   expect([anyUnlocked(), await hasInterviewerStore(USER)]).toEqual([false, true]);
+});
+
+test('a password that was proved too long ago is asked for again before the profile goes', async () => {
+  const { email, userId } = PRACTICE.interviewer;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, PRACTICE.password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, PIN);
+  await lockAll();
+  await openApp({ index: () => <p>Profiles</p>, unlock: Unlock, 'sign-in': SignIn }, `/unlock?userId=${userId}`);
+  await press('Delete profile');
+  await press('Use password instead');
+  await userEvent.type(await screen.findByRole('textbox', { name: 'Email' }), email);
+  await userEvent.type(screen.getByLabelText('Password'), PRACTICE.password);
+  await press('Sign in');
+  await userEvent.type(await screen.findByRole('textbox', { name: 'Type DELETE to confirm' }), 'delete');
+  clearProfileDeleteGrant(userId);
+  await press('Delete profile');
+  await screen.findByText(/^Enter the PIN, or sign in with the password/);
+  await deleteInterviewerDb(userId);
 });
 
 test('a profile without a server is deleted with its interviews, once the word is typed', async () => {

@@ -1,6 +1,6 @@
 import { useRouter } from 'expo-router';
 import { useState } from 'react';
-import { countDeletionLosses, deleteProfile } from '../../accounts/profileDeletion';
+import { countDeletionLosses, deleteProfile, ProfileDeleteRefusedError } from '../../accounts/profileDeletion';
 import { useAppState } from '../../app-state/appState';
 import { goHome } from '../../app-state/goHome';
 import type { Action } from '../../kit/useAction';
@@ -59,7 +59,9 @@ export function useProfileDeletion(userId: string, asked: boolean, entry: Action
           await reload();
           goHome(router);
         } catch (error) {
-          report(deletionErrorText(error));
+          // The proof holds for a short while: the user gives it again.
+          if (error instanceof ProfileDeleteRefusedError && error.code === 'not_verified') setDeletion('auth');
+          else report(deletionErrorText(error));
         }
       }),
   };
