@@ -134,6 +134,24 @@ test('enrolling again from an open account closes the screen; that it found no r
   await deleteInterviewerDb(interviewer.userId);
 });
 
+test('a phone that was struck off enrols again also after a mistyped password', async () => {
+  const { interviewer, password } = PRACTICE;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');
+  for (const device of phone.server.state.devices.values()) device.revoked = true;
+  const unlock = () => <p>{`Store of ${useLocalSearchParams().userId}`}</p>;
+  await openApp({ index: () => <p>Profiles</p>, 'sign-in': SignIn, unlock }, '/sign-in');
+  await userEvent.type(await screen.findByRole('textbox', { name: 'Email' }), interviewer.email);
+  await userEvent.type(screen.getByLabelText('Password'), 'mistyped');
+  await press('Sign in');
+  await press('Enrol again');
+  await screen.findByText('The email or password is incorrect.');
+  await userEvent.clear(screen.getByLabelText('Password'));
+  await userEvent.type(screen.getByLabelText('Password'), password);
+  await press('Sign in');
+  await press('Enrol again');
+  await screen.findByText(`Store of ${interviewer.userId}`);
+});
+
 test('whoever knows no password asks for a new code, and signs in with it by mobile number', async () => {
   const { interviewer, mobileOnly, password } = PRACTICE;
   await passwordEnrolAndSignIn(PROJECT_SERVER, interviewer.email, password, 'Test phone', '0.3.31');

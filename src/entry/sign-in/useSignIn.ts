@@ -1,5 +1,5 @@
 import { useRouter } from 'expo-router';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { isDemoServer } from '../../accounts/accountServer';
 import { forgetDevice, loadActiveSlot, loadDevice } from '../../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../../accounts/enrolment';
@@ -54,6 +54,8 @@ export function useSignIn({ userId, step }: SignInRequest) {
   const [password, setPassword] = useState('');
   const [phones, setPhones] = useState<AccountPhone[] | null>(null);
   const [reEnrolment, setReEnrolment] = useState<ReEnrolment | null>(null);
+  /** With which the phone was enrolled until this screen forgot it. */
+  const formerServer = useRef<string>(undefined);
   const [code, setCode] = useState('');
   const [termsAccepted, setTermsAccepted] = useState(false);
   const [redeemedPassword, setRedeemedPassword] = useState('');
@@ -96,7 +98,9 @@ export function useSignIn({ userId, step }: SignInRequest) {
       await forgetDevice(slot);
       await reload();
     }
-    return slot === 'active' ? server : undefined;
+    if (slot !== 'active') return undefined;
+    formerServer.current = server;
+    return server;
   }
 
   async function explain(failure: unknown, secret: string, slot: Slot): Promise<void> {
@@ -106,7 +110,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
     if (limit) return;
     let server: string | undefined;
     if (isCode(failure, ErrorCode.DEVICE_REVOKED)) server = await forgetRevokedDevice(slot);
-    else if (isNotEnrolled(failure) && slot === 'active') server = account?.server;
+    else if (isNotEnrolled(failure) && slot === 'active') server = account?.server ?? formerServer.current;
     if (signsIn && server) setReEnrolment({ server, password: secret });
     else report(failure instanceof WrongAccountError ? t('signInWrongAccount') : errorText(failure));
   }
@@ -140,7 +144,7 @@ export function useSignIn({ userId, step }: SignInRequest) {
       }
     });
 
-  const enrolledServer = async () => (await loadDevice())?.server ?? account?.server ?? '';
+  const enrolledServer = async () => (await loadDevice())?.server ?? account?.server ?? formerServer.current ?? '';
 
   function show(next: typeof view): void {
     setView(next);
