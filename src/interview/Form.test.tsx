@@ -2,6 +2,8 @@ import { act, screen, waitFor, within } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router } from 'expo-router';
 import { encode } from 'jpeg-js';
+import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
+import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import type { AppState } from '../app-state/appState';
 import type { Answers } from '../model/draft';
 import type { StoreHandle } from '../model/storeHandle';
@@ -14,6 +16,8 @@ import { resetSecureStore, setSecureItem } from '../platform/secureStore.node';
 import { permissions, resetPermissions } from '../platform/testPermission';
 import type { PickedDocument } from '../platform/types';
 import { setUpStandaloneAccount } from '../standalone/account';
+import { normaliseProjectConsentConfig } from '../store/consent/consentConfig';
+import { holdServerRefusal, saveConsentConfig } from '../store/consent/consentStore';
 import {
   createInterviewerDb,
   deleteInterviewerDb,
@@ -25,8 +29,10 @@ import {
 import { deleteMeta, getMeta, setMeta } from '../store/db/meta';
 import { getDraftPrefill, getDraftRow } from '../store/drafts/draftLists';
 import { draftAttachments } from '../store/media/attachmentStore';
+import { refreshReferenceData } from '../sync/reference/referenceData';
 import { openApp } from '../testing/testApp';
-import { AT_WORK, draftOf, openInterview, PROFILE } from '../testing/testLoading';
+import { AT_WORK, answerInterview, draftOf, openInterview, PROFILE } from '../testing/testLoading';
+import { connectTestPhone } from '../testing/testPhone';
 import { Form } from './Form';
 import { readStoredAnswers } from './loading/draftRows';
 import { createInterviewStore } from './saving/interviewStore';
@@ -119,6 +125,31 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
   await atHome();
   expect(await answersOf(draftId)).toEqual({ Id10013: 'no', refusal_age_group: '65_plus' });
   expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
+});
+
+test('a refusal given elsewhere can be taken back in a project without a consent notice', async () => {
+  const phone = connectTestPhone();
+  const { email, name } = PRACTICE.interviewer;
+  const { projectId, siteId } = PRACTICE.projects.flat;
+  ({ userId } = PRACTICE.interviewer);
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, PRACTICE.password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, '246810');
+  db = await openInterviewerDb(userId);
+  await refreshReferenceData(userId, db);
+  const config = normaliseProjectConsentConfig({ project_id: projectId, consent_required: false });
+  if (config) await saveConsentConfig(db, projectId, config);
+  const { draftId, interview } = await openInterview(db, { user_id: userId, name }, undefined, { projectId, siteId });
+  if (interview) await answerInterview(interview, draftId, { Id10013: 'no' });
+  await holdServerRefusal(db, draftId);
+
+  await openForm(draftId);
+  await press('Change consent');
+  await press('Yes, consent granted');
+  await choose('Female');
+  await userEvent.click(screen.getByTestId('header-back'));
+  await atHome();
+  expect(await answersOf(draftId)).toMatchObject({ Id10013: 'yes', Id10010b: 'female' });
+  phone.disconnect();
 });
 
 test('a refusal that was left before it was saved waits among the drafts', async () => {

@@ -16,7 +16,7 @@ import {
 } from '../../store/consent/consentStore';
 import { saveStandaloneConsent } from '../../store/consent/standaloneConsent';
 import { runInTransaction } from '../../store/db/dbTransaction';
-import { setMeta } from '../../store/db/meta';
+import { deleteMeta, setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { clearRefusedDraft, stripDraftCovered } from '../../store/drafts/draftLifecycle';
 import { getDraftRow } from '../../store/drafts/draftLists';
@@ -196,6 +196,7 @@ export async function reopenAfterWhoNo(
   const prefill = await rebuiltPrefill(loaded);
   await runInTransaction(db, async (tx) => {
     if (!(await resetEnvelopeToWhoYes(tx, draftId))) return;
+    await deleteMeta(tx, [META.serverRefusedConsent + draftId]);
     await setMeta(tx, META.resumeAfterConsent + draftId, true);
     await storeResumedPrefill(tx, loaded, draftId, prefill, { covered });
   });

@@ -8,6 +8,7 @@ import type { ConsentEnvelope } from '../../model/consent';
 import type { Answers, DraftEnvelope } from '../../model/draft';
 import { agreeConsentOnPage, CONSENT_QUESTION, refusalAnswers } from '../../store/consent/consentAnswers';
 import { withoutCovered } from '../../store/consent/consentStore';
+import { selectActiveNoticeVersion } from '../../store/consent/noticeDigest';
 import { completeRefusal } from '../../store/drafts/draftLifecycle';
 import { deleteCoveredAttachments } from '../../store/media/attachmentStore';
 import type { SendErrorNote } from '../../store/sendErrors';
@@ -183,13 +184,16 @@ export function useInterviewConsent({ userId, draftId, interview, setInterview, 
     });
 
   const reopenConsent = () => {
-    if (ready?.config) respondent.setChangingConsent(true);
-    else show({ kind: 'error', text: t('consentUnavailableInterview') });
+    if (!ready?.config) show({ kind: 'error', text: t('consentUnavailableInterview') });
+    else if (decision === 'refused' || selectActiveNoticeVersion(ready.config)) respondent.setChangingConsent(true);
+    // A project without a notice has only the questionnaire's own question to ask again.
+    else respondent.setConfirmWhoGrant(true);
   };
 
   const grantWhoConsent = () =>
     step(async () => {
       setInterview(await reopenAfterWhoNo(interview, draftId, covered));
+      setHeldRefusal(false);
       respondent.setWhoRefused(false);
       respondent.setConfirmWhoGrant(false);
     });
