@@ -15,7 +15,7 @@ import { useToast, useToastClearance } from '../kit/toasts';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
 import { formUiTranslations, useFormPackRevision } from '../server/uiPacks';
-import { nameFromPrefill } from '../store/drafts/prefill';
+import { lockedNames, nameFromPrefill } from '../store/drafts/prefill';
 import type { SendErrorNote } from '../store/sendErrors';
 import { isUploadable } from '../sync/upload/submission';
 import type { InterviewConsent } from './consent/useInterviewConsent';
@@ -86,7 +86,8 @@ export function Questionnaire({
     [attachments, saving.recordings],
   );
   const serverProblems = useMemo(() => refusalProblems(note, t('refusalNotAcceptedNoReason')), [note]);
-  const locked = [...new Set([...(prefill?.lockedQuestionNames ?? []), ...consent.covered])];
+  const lockedByPrefill = useMemo(() => lockedNames(prefill), [prefill]);
+  const locked = [...new Set([...lockedByPrefill, ...consent.covered])];
 
   /** These texts are longer than a message shows at first: a tap opens the rest. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });

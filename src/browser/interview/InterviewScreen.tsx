@@ -10,6 +10,7 @@ import { useWhoFormTheme } from '../../kit/theme/formTheme';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { questionnaireLocales, t } from '../../language/i18n';
 import { useFormPackRevision } from '../../server/uiPacks';
+import { lockedNames } from '../../store/drafts/prefill';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
 import { Note, STICKY } from '../shell/pageParts';
 import { LanguageMenu } from '../shell/UiLanguageSwitcher';
@@ -146,6 +147,7 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
   const { attachments, language, restored, revision, saving } = page;
   const theme = useWhoFormTheme();
   const packRevision = useFormPackRevision();
+  const locked = useMemo(() => lockedNames(detail.prefill), [detail.prefill]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
   const uiTranslations = useMemo(() => {
     // The form's store holds a revision in memory only.
@@ -178,7 +180,7 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
           draftId={draftId}
           draftStore={store}
           autoSaveDraftIntervalMs={saving.sessionEnded || saving.saveHeld ? false : undefined}
-          lockedQuestionNames={detail.prefill?.lockedQuestionNames}
+          lockedQuestionNames={locked}
           platform={files}
           {...page.formProps}
         />

@@ -1,7 +1,7 @@
 import { whoVa2022Instrument } from '@corvelle/quellform';
 import { createWhoVaSession } from '@corvelle/quellform/surface';
 import type { Answers, InterviewPrefill } from '../../model/draft';
-import { hasGivenAnswers, initialDataFromPrefill, missingPrefill } from './prefill';
+import { hasGivenAnswers, initialDataFromPrefill, lockedNames, missingPrefill } from './prefill';
 
 test('an interview that was only opened holds nothing that a refusal could lose', () => {
   const prefill: InterviewPrefill = {
@@ -34,4 +34,10 @@ test.each<[string, Answers, Answers]>([
   ['one that nobody could answer', { Id10013: 'yes', interview_outcome: 'respondent_unavailable' }, LOCKED],
 ])('%s takes what is missing of its prefill', (_, answers, expected) => {
   expect(missingPrefill(prefill, answers)).toEqual(expected);
+});
+
+test('an interviewer whose name the questionnaire does not take enters it, and may correct it later', () => {
+  const inHindi = { ...prefill, interviewer: { name: 'आशा' }, lockedQuestionNames: ['Id10010', 'Id10002'] };
+  expect(missingPrefill(inHindi, { Id10013: 'yes', Id10017: 'Natha' })).toEqual({});
+  expect([lockedNames(prefill), lockedNames(inHindi)]).toEqual([['Id10010'], ['Id10002']]);
 });

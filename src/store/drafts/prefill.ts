@@ -8,7 +8,7 @@ import {
 } from '@corvelle/quellform/surface';
 import type { Answers, AnswerValue, InterviewPrefill } from '../../model/draft';
 import { holdsMoreThanRefusal, refusalAnswers } from '../consent/consentAnswers';
-import { RECALL_NAMES } from './interviewerRecall';
+import { RECALL_NAMES, withInterviewerRecall } from './interviewerRecall';
 
 function mappedAnswers({ interviewer, deceased }: InterviewPrefill): Answers {
   try {
@@ -23,6 +23,18 @@ function mappedAnswers({ interviewer, deceased }: InterviewPrefill): Answers {
 /** The prefill's own answers win over those made from the interviewer's and the deceased's details. */
 export const initialDataFromPrefill = (prefill: InterviewPrefill | null | undefined): Answers | undefined =>
   prefill ? { ...mappedAnswers(prefill), ...prefill.answers } : undefined;
+
+/** The same as the questionnaire takes it: an interviewer's name in another script is left out. */
+const acceptedAnswers = (prefill: InterviewPrefill | null | undefined): Answers =>
+  withInterviewerRecall(initialDataFromPrefill(prefill));
+
+/** A name that the questionnaire does not take is typed by the interviewer, who may correct it later. */
+export function lockedNames(prefill: InterviewPrefill | null | undefined): string[] {
+  const given = initialDataFromPrefill(prefill) ?? {};
+  const accepted = acceptedAnswers(prefill);
+  const isLeftOut = (name: string) => Object.hasOwn(given, name) && !Object.hasOwn(accepted, name);
+  return (prefill?.lockedQuestionNames ?? []).filter((name) => !isLeftOut(name));
+}
 
 const text = (value: AnswerValue) => JSON.stringify(value ?? '');
 
@@ -64,7 +76,7 @@ export function hasGivenAnswers(
  * missing there was cleared; only what nobody can clear is filled in. A refusal removed everything, so it begins anew.
  */
 export function missingPrefill(prefill: InterviewPrefill | null | undefined, answers: Answers): Answers {
-  const known = initialDataFromPrefill(prefill) ?? {};
+  const known = acceptedAnswers(prefill);
   // The server adds the outcome to what was sent.
   const { interview_outcome: outcome, ...given } = answers;
   if (!holdsMoreThanRefusal(outcome === 'refused' ? given : answers)) return known;
