@@ -166,6 +166,13 @@ describe('with a server', () => {
     expect((await open(direct)).interview?.definition.provenance).toBe('bundled-original');
   });
 
+  test('a direct interview that is resumed from the list keeps what the project has locked', async () => {
+    const begun = await open(direct);
+    await answer(begun, startAnswers(begun.interview as LoadedInterview));
+    const { interview } = await open({ projectId: flat.projectId }, begun.draftId);
+    expect(interview?.prefill?.lockedQuestionNames).toContain('Id10002');
+  });
+
   test('a load that nobody waits for any more reports nothing, and writes nothing before its last step', async () => {
     let patience = 0;
     for (; ; patience++) {

@@ -321,7 +321,11 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
     if (!isCurrent()) return;
   }
 
-  if (!host.prefill && siteId && !(deathId && caseDetail)) host.prefill = mergeProjectPrefill(project, orgUnitId);
+  // A direct interview's draft keeps no prefill: what the project locks comes from its policy at every opening.
+  const isDirect = !host.binding.deathId && !host.binding.clientDeathId;
+  if (!host.prefill && (isDirect || (siteId && !caseDetail))) {
+    host.prefill = mergeProjectPrefill(project, host.orgUnitId);
+  }
   const followed = row && (await followRegistration(db, draftId, await registeredFor(db, row)));
   if (followed) host.prefill = followed.prefill;
   const recall = await getMeta<InterviewerRecall>(db, RECALL_META_KEY);
