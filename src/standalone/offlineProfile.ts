@@ -177,9 +177,14 @@ export function standalonePrefill(profile: OfflineProfile): InterviewPrefill {
   };
 }
 
-/** The interviewer's own answers, for interviews of a project that does not fill them itself. */
-export function profileInterviewerAnswers(profile: MaybeProfile): Answers {
+/**
+ * The interviewer's own answers, for interviews of a project that does not fill them itself. The phone has one profile for
+ * all its accounts: a colleague's says nothing about this one's user.
+ */
+export function profileInterviewerAnswers(profile: MaybeProfile, accountName?: string): Answers {
   const name = interviewerNameFromAccount(profile?.name);
+  const user = interviewerNameFromAccount(accountName);
+  if (name && user && name.toLowerCase() !== user.toLowerCase()) return {};
   const age = interviewerAge(profile);
   const sex = profile?.sex;
   return {

@@ -203,6 +203,13 @@ describe('with a server', () => {
     await expect(open({ deathId })).resolves.toMatchObject({ interview: { hasStartedSection: false } });
   });
 
+  test('the profile on the phone speaks for its own interviewer, not for a colleague', async () => {
+    await enterProfile();
+    expect((await open(direct)).interview?.profileAnswers).toMatchObject({ Id10010a: 34, Id10010b: 'female' });
+    await enterProfile({ name: 'Ravi Patil', sex: 'male' });
+    expect((await open(direct)).interview?.profileAnswers).toEqual({});
+  });
+
   test('an interview whose registration is sent at that moment goes on with the case', async () => {
     const clientDeathId = await queueDeath(phone.db);
     await uploadQueuedWork(phone.userId, phone.db);

@@ -329,7 +329,7 @@ export async function loadProjectDraft(context: InterviewLoadContext): Promise<v
   const followed = row && (await followRegistration(db, draftId, await registeredFor(db, row)));
   if (followed) host.prefill = followed.prefill;
   const recall = await getMeta<InterviewerRecall>(db, RECALL_META_KEY);
-  const profileAnswers = profileInterviewerAnswers(await profileOrNone());
+  const profileAnswers = profileInterviewerAnswers(await profileOrNone(), user?.name);
   const wasReplaced = (await getMeta(db, META.replacedByNewer + draftId)) === true;
   if (!isCurrent()) return;
   context.setLoaded({
