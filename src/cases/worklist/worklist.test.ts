@@ -320,6 +320,7 @@ test('an interview starts where collection is open, and the place is remembered'
   expect(opened).toEqual([
     ['/form', { userId, draftId: expect.any(String), projectId: GATED, siteId: projects.gated.siteId }],
   ]);
+  expect(state().recentTarget).toMatchObject({ siteId: projects.gated.siteId });
   await actions.loadRecentTarget();
   expect(state().recentTarget).toEqual({ siteId: projects.gated.siteId });
   await setMeta(db, 'recentTarget', { siteId: 7 }, GATED);

@@ -140,6 +140,8 @@ export function createWorklistActions(worklist: WorklistStore, host: WorklistHos
       if (!verdict.open) return fail(gateMessage(verdict));
       await recordCollectionStart(db, projectId, siteId, orgUnitId);
       void writeRecentTarget(db, projectId, target);
+      // The home stays open under the interview, and the next one starts there.
+      change({ recentTarget: target });
     }
     const place = { projectId, siteId, ...(orgUnitId && { orgUnitId }) };
     host.open('/form', { userId, draftId: randomUUID(), ...place });
