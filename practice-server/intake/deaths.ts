@@ -114,7 +114,7 @@ function checkFields(practice: Practice, given: Record<string, string>): void {
     age_years: /^\d{1,3}$/,
     informant_phone: /^\d{10}$/,
     informant_phone_2: /^\d{10}$/,
-    abha_number: /^\d{14}$/,
+    abha_number: /^(\d{14}|\d{2}(-\d{4}){3})$/,
   };
   const wrong = [
     ...Object.keys(formats).filter((name) => given[name] && !formats[name]?.test(given[name])),

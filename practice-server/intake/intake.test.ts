@@ -116,6 +116,7 @@ test('a registration is refused for what is wrong with it', async () => {
   expect(log).toHaveBeenCalledWith('POST /api/v1/intake/deaths: deceasedName is unknown here');
 
   expect((await register(phone, { informant_name: 'Hari', consent: await consent('granted') })).status).toBe(201);
+  expect((await register(phone, { abha_number: '12-3456-7890-1234' })).status).toBe(201);
   await register(phone, { identifiers: { HH: '1204' } });
   const { warnings } = (await register(phone, { identifiers: { HH: '1204' } })).body;
   expect(warnings).toMatchObject([{ code: 'identifier_in_use', field: 'identifiers.HH' }]);
