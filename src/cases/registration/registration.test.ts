@@ -145,6 +145,18 @@ test('on a slow network the places are awaited, not declared missing', async () 
   expect(placeToChoose(offline.view())).toBe('noSites');
 });
 
+test('who only registers deaths is asked what the project asks for now', async () => {
+  await signIn(PRACTICE.reporter);
+  const { session } = await openForm({}, false);
+  await vi.waitFor(() => expect(session.view().identifierTypes).toHaveLength(2), { interval: 1 });
+  const { consentConfig, identifierTypes } = session.view();
+  await setMeta(db, 'consentConfig', { ...consentConfig, notice_versions: [] }, flat.projectId);
+  await setMeta(db, 'identifierTypes', identifierTypes.slice(1), flat.projectId);
+  const later = await openForm({}, false);
+  const now = { consentConfig, identifierTypes };
+  await vi.waitFor(() => expect(later.session.view()).toMatchObject(now), { interval: 1 });
+});
+
 test.each(['before', 'after'])(
   'what a family has begun to tell can be saved, its place chosen %s the grant and the session have gone',
   async (when) => {

@@ -179,7 +179,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     });
   }
 
-  /** What the project asks for. Who only registers deaths has no sync that would ever bring it. */
+  /** What the project asks for. Who only registers deaths has no sync that would ever bring or renew it. */
   function readProject(): void {
     const { db, projectId } = state;
     if (!db || !projectId) {
@@ -192,14 +192,16 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     const readConsent = async () => {
       const stored = await getConsentConfig(db, projectId).catch(() => undefined);
       show({ consentConfig: stored });
-      if (stored) return;
-      show({ consentConfig: await refreshConsentConfig(userId, db, projectId).catch(() => undefined) });
+      if (stored && collects()) return;
+      const consentConfig = await refreshConsentConfig(userId, db, projectId).catch(() => undefined);
+      if (consentConfig) show({ consentConfig });
     };
     const readIdentifierTypes = async () => {
       const stored = await getCachedIdentifierTypes(db, projectId).catch(() => []);
       show({ identifierTypes: stored });
-      if (stored.length > 0) return;
-      show({ identifierTypes: (await refreshIdentifierTypes(userId, db, projectId).catch(() => [])) ?? [] });
+      if (stored.length > 0 && collects()) return;
+      const identifierTypes = await refreshIdentifierTypes(userId, db, projectId).catch(() => undefined);
+      if (identifierTypes) show({ identifierTypes });
     };
     void readConsent();
     void readIdentifierTypes();

@@ -24,7 +24,7 @@ export interface DeathEditScreen extends Pick<RegistrationHost, 'showMessage' | 
 }
 
 export function createDeathEdit(userId: string, deathId: string, screen: DeathEditScreen) {
-  const session = createRegistrationSession(userId, { deathId }, () => true);
+  const session = createRegistrationSession(userId, { deathId }, () => false);
   const { view, change } = session;
   /** By identifier code: another case has the value that was just saved. */
   const warnings = createStore<Record<string, string>>({});
