@@ -409,7 +409,7 @@ test('a refusal is recorded where interviews begin only from a registered death'
   await edit.actions.recordConsent(decision(edit.session.view().consentConfig, 'refused'));
   confirm();
   await vi.waitFor(() => expect(edit.session.view().consent?.envelope.decision).toBe('refused'), { interval: 1 });
-  expect(edit.session.view().fields).toMatchObject(RADHA);
+  expect(edit.session.view().fields).toMatchObject({ deceased_name: 'Radha Bai' });
 });
 
 test('a respondent who takes the consent back stops a registration that waits in the queue', async () => {
@@ -478,7 +478,7 @@ test("a respondent's decision belongs to the project whose notice was read", asy
   const form = await openForm({ projectId: flat.projectId });
   form.session.choose({ target: form.session.view().places.targets[0] });
   await grant(form);
-  form.write({ ...RADHA, identifiers: {}, informant_name: 'Sita' });
+  form.write({ ...RADHA, informant_name: 'Sita' });
   const place = form.session.view().places.targets.find(({ projectId }) => projectId === tree.projectId);
   form.session.choose({ projectId: tree.projectId, target: place });
   await vi.waitFor(() => expect(form.session.view().consentConfig?.project_id).toBe(tree.projectId), { interval: 1 });

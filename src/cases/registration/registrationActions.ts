@@ -19,7 +19,7 @@ import { isAccountGate } from '../../sync/upload/uploadErrors';
 import { confirmDiscard, confirmQueuedRefusal } from '../confirmDiscard';
 import { patchNativeDeathRegistration } from '../deathRegistrationApi';
 import type { SiteTarget } from '../fields/sitePicker';
-import { contentToSave, correctionOf, registrationProblems } from './registrationChecks';
+import { contentToSave, correctionOf, registrationProblems, withOwnIdentifiers } from './registrationChecks';
 import { type BirthMode, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
 import { isDirectPlace, isQueuedPlace } from './registrationPlaces';
 import { type FinishedRegistration, queueRefusal, queueRegistration, sendRegistration } from './registrationSaving';
@@ -190,7 +190,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       projectId,
       siteId,
       orgUnitId,
-      fields: contentToSave(state),
+      fields: contentToSave(mode === 'new' ? withOwnIdentifiers(state) : state),
       consent: state.consent,
       copyKey: session.copyKey(),
     };

@@ -50,6 +50,14 @@ export function registrationProblems(
     : undefined;
 }
 
+/** Without identifiers that were typed before another project was chosen: a project refuses those that it doesn't have. */
+export function withOwnIdentifiers(state: RegistrationState): RegistrationState {
+  const { fields, identifierTypes } = state;
+  const isOwn = ([code]: [string, string]) => identifierTypes.some((type) => type.code === code);
+  const identifiers = Object.fromEntries(Object.entries(fields.identifiers ?? {}).filter(isOwn));
+  return { ...state, fields: { ...fields, identifiers } };
+}
+
 /** The registration as it is stored and sent: without what the respondent has not agreed to. */
 export function contentToSave({ fields, location, consent, informant }: RegistrationState): RegistrationFields {
   const { covered } = informant;
