@@ -547,6 +547,22 @@ test('a practice death that is sent at once is found in the list of practice dea
   expect(deaths().map(({ project_id }) => project_id)).toEqual([training.projectId, flat.projectId]);
 });
 
+test('a refusal that is taken back leaves a correction as it was', async () => {
+  await signIn(PRACTICE.reporter);
+  const first = await openForm({}, false);
+  first.session.choose({ target: first.session.view().places.targets[0] });
+  first.write(RADHA);
+  await first.actions.save();
+  const deathId = deaths()[0]?.death_id ?? '';
+  const { session, actions, write } = await openForm({ deathId, registrationSource: 'mine' }, false);
+  write({ informant_name: 'Sita' });
+  await actions.save();
+  await actions.recordConsent(decision(session.view().consentConfig, 'refused'));
+  expect(session.view().message).toBe('');
+  session.choose({ consent: undefined });
+  expect(session.view().fields).toMatchObject({ ...RADHA, informant_name: 'Sita' });
+});
+
 test('a correction sends only what changed; one that comes too late shows the latest values instead', async () => {
   await syncedPhone();
   await queued();

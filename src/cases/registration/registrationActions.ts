@@ -121,12 +121,12 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
         await session.startOver();
       } else {
         session.markSaved();
-        // A registration in the queue is shown again if the respondent agrees after all.
-        if (mode === 'server' || draftId) change(EMPTY_FORM);
+        // What is registered is shown again if the respondent agrees after all.
+        if (draftId) change(EMPTY_FORM);
       }
       if (target && draftId) return exits.interview(target, draftId);
       if (mode !== 'queued') session.markUnsaved();
-      change({ consent: record, saving: false });
+      change({ consent: record, message: '', saving: false });
     }, explainPlainly);
   }
 
