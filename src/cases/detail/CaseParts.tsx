@@ -155,7 +155,9 @@ export function RegistrationSection({ view, registration }: PartProps & { regist
   const holdsInterview = Boolean(shown.draft && !shown.draft.death_id);
   /** The server has an interview of the death, and takes no other. */
   const isTooLate = isHeld && shown.refusal?.code === ErrorCode.CASE_COMPLETED;
-  const reason = isHeld && !isTooLate && shown.refusal?.message;
+  /** The demo's limit comes without words, and no correction helps. */
+  const message = shown.refusal?.code === ErrorCode.DEMO_LIMIT ? t('demoLimit') : shown.refusal?.message;
+  const reason = isHeld && !isTooLate && message;
   const phones = [fields.informant_phone, fields.informant_phone_2];
   return (
     <Card>

@@ -147,6 +147,14 @@ test('a registration that came after the interview of another phone goes with it
   await waitFor(async () => expect(await countUnsentWork(db)).toBe(0));
 });
 
+test('a registration beyond the limit of the demo says so', async () => {
+  const { db, clientDeathId } = await registered();
+  phone.server.misbehave({ path: '/api/v1/intake/deaths', status: 429, code: 'demo_limit' });
+  await uploadQueuedWork(userId, db);
+  await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await screen.findByText(/^Not accepted: The demo limit has been reached/);
+});
+
 test('an interview begun elsewhere asks for a network only where there is none', async () => {
   const { db } = await registered();
   await uploadQueuedWork(userId, db);
