@@ -18,7 +18,7 @@ import { deathFix, deathPhoneUrl } from '../../store/cases/deathActions';
 import { localToday } from '../../store/cases/registrationRules';
 import { otherDraftWarning } from '../caseCardTexts';
 import { confirmDiscard } from '../confirmDiscard';
-import { type ActionForm, canFollowUp, countsAsSent } from './caseActionRules';
+import { type ActionForm, actionContent, canFollowUp, countsAsSent } from './caseActionRules';
 import type { CaseView } from './useCase';
 
 export interface PartProps {
@@ -240,6 +240,8 @@ export function ActionArea({ view }: PartProps) {
 function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
   const styles = useUiStyles();
   const { busy, setForm, actions } = view;
+  // A refusal plans no visit, but a date that keeps it from being saved must be in sight.
+  const asksForDate = form.kind === 'visit' || form.outcome !== 'refused' || actionContent(form) === 'errVisitDate';
   return (
     <View style={{ gap: spacing.sm }}>
       {form.kind === 'attempt' && (
@@ -257,7 +259,7 @@ function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
           </SeparatedRows>
         </Card>
       )}
-      {(form.kind === 'visit' || form.outcome !== 'refused') && (
+      {asksForDate && (
         <Field>
           <Text style={styles.muted}>{t('visitDate')}</Text>
           <TextField

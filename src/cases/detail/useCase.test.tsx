@@ -116,6 +116,19 @@ test('a contact is written down to its end, although the registration is sent me
   expect(await countUnsentWork(db)).toBe(0);
 });
 
+test('a date that keeps a refusal from being saved can be removed', async () => {
+  const { clientDeathId } = await registered();
+  await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
+  await press('Log contact attempt');
+  await userEvent.type(screen.getByLabelText('Next visit date'), '12/1');
+  await userEvent.click(screen.getByRole('radio', { name: 'Refused' }));
+  await press('Save');
+  await screen.findByText('Enter a date from today up to a year ahead.');
+  await userEvent.clear(screen.getByLabelText('Next visit date'));
+  await press('Save');
+  await screen.findByText('Contact attempt: Refused');
+});
+
 test('a registration that an interview waits for is not discarded before it', async () => {
   const { db, clientDeathId } = await registered();
   const binding = { projectId: flat.projectId, clientDeathId };
