@@ -1,3 +1,5 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { MapsPinButton } from '../../cases/fields/mapLinkControls';
 import { ApiError } from '../../model/errors';
 import { type CaseListRow, type DeathStatus, deathActions, hasStatus } from './deathRows';
 import { type CaseListPage, createDeathCases } from './useDeathCases';
@@ -15,6 +17,14 @@ test.each<[Partial<CaseListRow>, string, string]>([
   const all: DeathStatus[] = ['to_visit', 'in_progress', 'submitted', 'ready_to_code'];
   expect(all.filter((status) => hasStatus(row, status)).join(' ')).toBe(statuses);
   expect(deathActions(row, { coder: true, interviewer: true, registerProjects: ['P'] }).join(' ')).toBe(actions);
+});
+
+test('the map pin opens a map that browsers have', () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null);
+  render(<MapsPinButton latitude={12.5} longitude={77} />);
+  fireEvent.click(screen.getByRole('link', { name: 'Open in Maps' }));
+  expect(open.mock.lastCall?.[0]).toMatch(/^https:.*=12\.5,77$/);
+  open.mockRestore();
 });
 
 describe('overlapping loads', () => {

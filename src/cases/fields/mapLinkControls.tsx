@@ -5,6 +5,7 @@ import { Strokes } from '../../kit/Strokes';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, useTheme } from '../../kit/theme/theme';
 import { t } from '../../language/i18n';
+import { platformName } from '../../platform/build';
 import { openAddress } from '../../platform/dialogs';
 import { directionsUrl, mapsUrl } from './mapLinks';
 
@@ -27,7 +28,7 @@ export function MapsPinButton({ latitude, longitude }: PlaceProps) {
     <Touchable
       accessibilityRole="link"
       accessibilityLabel={t('openInMaps')}
-      onPress={() => open(directionsUrl(latitude, longitude))}
+      onPress={() => open(directionsUrl(latitude, longitude, platformName()))}
       style={sheet.pin}
       testID="case-maps-link"
     >
