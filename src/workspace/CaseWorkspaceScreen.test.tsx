@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { WorkspaceMode, WorkspaceRecord } from '../coding/contracts/workspace';
 import { createWorkspaceApi } from '../coding/workspaceApi';
-import { ApiError } from '../model/errors';
+import { ApiError, SignInRequiredError } from '../model/errors';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { forgetEntries } from '../store/drafts/caseEntries';
 import { testCategory, testNavEntry, testWorkspace } from '../testing/testWorkspace';
@@ -210,4 +210,16 @@ test('a reader pages through the history, and a retry asks for the page that fai
   await screen.findByText('Start → SmartVA pending');
   button('Latest events');
   expect(screen.queryByRole('button', { name: /Load older events|Notes/ })).toBeNull();
+});
+
+test.each([
+  [new ApiError(404, 'not_found'), /^The COD form is not available/],
+  [new ApiError(404, 'redirected_response'), /^The server is unavailable/],
+  [new SignInRequiredError(), /^Sign in again/],
+])('a reader is told why there is no COD form: %s', async (refusal, text) => {
+  const facts = { ...testWorkspace().case, certificate_available: true };
+  const { replies } = openCase({ step: 'view', case: facts }, {}, 'view');
+  replies.certificate = () => Promise.reject(refusal);
+  fireEvent.click(await screen.findByRole('button', { name: 'COD form (PDF)' }));
+  await screen.findByText(text);
 });

@@ -8,13 +8,14 @@ import { spacing } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useLatest } from '../../lib/useLatest';
-import { ApiError } from '../../model/errors';
+import { ApiError, isMissing, isSessionEnd } from '../../model/errors';
 import { isOutOfReach } from '../../server/network';
 import { certificateHtml } from './certificateHtml';
 import { sharePdf } from './sharePdf';
 
 function requestFailure(error: unknown): string {
-  if (error instanceof ApiError) return error.status === 404 ? t('certificateUnavailable') : errorText(error);
+  if (isMissing(error)) return t('certificateUnavailable');
+  if (error instanceof ApiError || isSessionEnd(error)) return errorText(error);
   return t(isOutOfReach(error) ? 'certificateConnect' : 'certificateFailed');
 }
 
