@@ -135,6 +135,21 @@ test('a narrative that can be graded after all has no grades yet', async () => {
   screen.getByText('Score: — / 7 · Not Assessed');
 });
 
+test('a reload that brings the saved choices in another order keeps what is being entered', async () => {
+  const delay = { delay_level: 'reaching', title: 'Reaching care' };
+  const reasons = ['far', 'cost'].map((option_code) => ({ option_code, label: option_code, description: '' }));
+  const chosen = reasons.map(({ option_code }) => ({ delay_level: delay.delay_level, option_code }));
+  const delays = (selected_options: typeof chosen) => ({
+    categories: [testNavEntry('social_autopsy')],
+    social_autopsy: { questions: [{ ...delay, options: reasons }], saved: { selected_options, remark: null } },
+  });
+  const { replies, reload } = openCase(delays(chosen));
+  replies.social_autopsy = () => testCategory('social_autopsy');
+  fireEvent.change(await screen.findByPlaceholderText('Remark'), { target: { value: 'No road' } });
+  await reload(delays(chosen.toReversed()));
+  screen.getByDisplayValue('No road');
+});
+
 test('the way on opens when the grading is saved, and a failed save says so even across a reload', async () => {
   const { replies, reload } = openCase({ narrative_qa }, { section: 'papers' });
   replies.papers = () => testCategory('papers', { blocked_by: ['narrative_qa'] });

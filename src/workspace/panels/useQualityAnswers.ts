@@ -51,7 +51,7 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
     return canonicalJson(JSON.parse(stored));
   }
 
-  const record = JSON.stringify(data);
+  const record = canonicalJson({ ...data, saved: storedForm(saved) });
   const entered = entries.get(panel) as Entered<Answers> | undefined;
   const sent = sentAnswers[panel];
   const isTaken = entered !== undefined && sent?.taken === true && sent.contents.at(-1) === storedForm(entered.answers);
