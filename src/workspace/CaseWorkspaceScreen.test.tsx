@@ -171,6 +171,21 @@ test('the way on opens when the grading is saved, and a failed save says so even
   expect(save).toHaveBeenCalledWith({ cannot_grade: false, length: 0, va_actiontype: 'varesumecoding' }, '');
 });
 
+test('a saved reason for a delay that is no longer offered is not sent again', async () => {
+  const delay_level = 'reaching';
+  const reasons = ['far', 'none'].map((option_code) => ({ option_code, label: option_code, description: '' }));
+  const saved = { selected_options: [{ delay_level, option_code: 'gone' }], remark: null };
+  const social_autopsy = { questions: [{ delay_level, title: 'Reaching care', options: reasons }], saved };
+  const { replies } = openCase({ categories: [testNavEntry('social_autopsy')], social_autopsy });
+  replies.social_autopsy = () => testCategory('social_autopsy');
+  const save = vi.fn(() => ({}));
+  replies['social-autopsy'] = save;
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'far' }));
+  press('Save social autopsy');
+  const selected_options = [{ delay_level, option_code: 'far' }];
+  await waitFor(() => expect(save).toHaveBeenCalledWith(expect.objectContaining({ selected_options }), ''));
+});
+
 test('a note needs a text, and keeps what is typed while it is being saved', async () => {
   const { replies } = openCase();
   await screen.findByPlaceholderText('Private note');

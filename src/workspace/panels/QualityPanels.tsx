@@ -102,7 +102,7 @@ function SocialAutopsyPanel({ data, onSave }: { data: SocialAutopsy; onSave: Sav
   const { answers, restored, change, saving, save } = useQualityAnswers({
     panel: 'socialAutopsy',
     data,
-    saved: { chosen: selectedMap(data.saved), remark: data.saved?.remark ?? '' },
+    saved: { chosen: selectedMap(data), remark: data.saved?.remark ?? '' },
     bodyOf: ({ chosen, remark }) => ({ selected_options: selectedOptions(data.questions, chosen), remark }),
     onSave,
   });

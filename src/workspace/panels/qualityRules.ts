@@ -24,9 +24,12 @@ export const narrativeBody = ({ values, cannot_grade }: NarrativeAnswers): objec
 /** The chosen option codes by delay level. */
 export type DelayChoices = ReadonlyMap<string, string[]>;
 
-export function selectedMap(saved: SocialAutopsy['saved']): DelayChoices {
+/** Without options that are no longer offered: nobody could see them, or take them back. */
+export function selectedMap({ questions, saved }: SocialAutopsy): DelayChoices {
   const chosen = new Map<string, string[]>();
   for (const { delay_level, option_code } of saved?.selected_options ?? []) {
+    const question = questions.find((one) => one.delay_level === delay_level);
+    if (!question?.options.some((option) => option.option_code === option_code)) continue;
     chosen.set(delay_level, [...(chosen.get(delay_level) ?? []), option_code]);
   }
   return chosen;
