@@ -69,4 +69,8 @@ test('a certificate that comes back is kept for a reload again, after another ca
   visit();
   await screen.findByText(DRAFT_RESTORED);
   expect(isKept()).toBe(true);
+  forgetEntries({});
+  visit();
+  fireEvent.click(await screen.findByLabelText('Process current certificate'));
+  expect(isKept()).toBe(true);
 });

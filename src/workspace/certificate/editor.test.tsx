@@ -279,6 +279,9 @@ test('a host that keeps the draft gets it back, hears of no refused save, and lo
   const onSaved = vi.fn();
   const { onDone } = await open(['CA40.Z'], { draftStore, onSaved, offline: true });
   expect(control('COD remark').value).toBe('');
+  type('COD remark', 'Typed by mistake');
+  type('COD remark', '');
+  expect(kept).toBeUndefined();
   type('COD remark', 'Offline');
   await processAndChoose();
   expect(kept).toMatchObject({ step: 'initial', remark: 'Offline', selectedCause: { code: 'CA40.Z' } });

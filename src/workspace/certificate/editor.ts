@@ -170,8 +170,9 @@ export function createEditor(
 
   function writeDrafts(state: EditorState) {
     const { certificate, remark, revision, selectedCause } = state;
+    // A remark or cause that was taken back must not return from a draft.
     if (revision === 0 && !selectedCause && remark === savedRemark(props.workspace, mode)) {
-      entries.delete(DRAFT);
+      discardDrafts(clearCodDraft);
       return;
     }
     const draft = { step, certificate, selectedCause, remark };

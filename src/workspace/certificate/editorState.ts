@@ -119,7 +119,8 @@ export function initialWork(
     certificate,
     adminSeen: hasAdministrativeData(certificate),
     remark: draft?.remark ?? savedRemark(workspace, mode),
-    revision: 0,
+    // What a draft brings back is a change: it isn't saved yet.
+    revision: draft ? 1 : 0,
     processing: null,
     selectedCause: draft?.selectedCause ?? null,
     notice: draft ? 'Unsaved COD restored. Process the certificate again before saving.' : '',
