@@ -1,9 +1,10 @@
 /** The attachments of a subcategory, one at a time. */
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
+import { lifecycle } from '../../platform/lifecycle';
 import { collectPaths } from '../../store/media/attachmentPaths';
 import { cycled, type RenderMedia } from './renderMedia';
 
@@ -15,19 +16,29 @@ export interface AttachmentGalleryProps {
   renderMedia?: RenderMedia | undefined;
 }
 
+/** Which attachment a gallery showed when the app left the foreground, as it does for every PDF: that closes the case. */
+const leftAt = new Map<string, number>();
+
 export function AttachmentGallery({ items, label, workspaceIdentity, renderMedia }: AttachmentGalleryProps) {
   const found = useMemo(() => collectPaths(items, true), [items]);
   if (!renderMedia) return null;
   const key = [workspaceIdentity, label, ...found.attachments.map(({ path }) => path)].join('|');
-  return <Gallery key={key} {...found} label={label} renderMedia={renderMedia} />;
+  return <Gallery key={key} id={key} {...found} label={label} renderMedia={renderMedia} />;
 }
 
-type GalleryProps = ReturnType<typeof collectPaths> & { label: string; renderMedia: RenderMedia };
+type GalleryProps = ReturnType<typeof collectPaths> & { id: string; label: string; renderMedia: RenderMedia };
 
-function Gallery({ attachments, truncated, label, renderMedia }: GalleryProps) {
+function Gallery({ id, attachments, truncated, label, renderMedia }: GalleryProps) {
   const styles = useUiStyles();
-  const [position, setPosition] = useState(0);
+  const [position, setPosition] = useState(() => leftAt.get(id) ?? 0);
   const [rotations, setRotations] = useState<Record<string, number>>({});
+  useEffect(
+    () => () => {
+      if (lifecycle() === 'active') leftAt.delete(id);
+      else leftAt.set(id, position);
+    },
+    [id, position],
+  );
   const shown = attachments[position];
   if (!shown) return null;
   const count = attachments.length;

@@ -60,6 +60,22 @@ test('a recording is streamed with the token, and stops when the gallery goes on
   expect(player?.did).toEqual(['release']);
 });
 
+test('a gallery goes on where it was after a PDF in another app, but not after another category', () => {
+  const items = [testItem('Story', pathOf('m4a')), testItem('Report', pathOf('pdf'))];
+  const show = () =>
+    render(<AttachmentGallery items={items} label="Papers" workspaceIdentity="one" renderMedia={media} />);
+  const first = show();
+  press('Next attachment');
+  setLifecycle('background');
+  first.unmount();
+  setLifecycle('active');
+  const second = show();
+  screen.getByText('Report 2 / 2');
+  second.unmount();
+  show();
+  screen.getByText('Story 1 / 2');
+});
+
 test('a PDF that could not be fetched can be tried again, and is gone after its viewer', async () => {
   answerRequestsWith(async () => new Response('', { status: 404 }));
   render(media(pathOf('PDF')));
