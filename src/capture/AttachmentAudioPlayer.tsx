@@ -7,6 +7,10 @@ import { Touchable } from '../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../kit/theme/theme';
 import { t } from '../language/i18n';
 import { type AudioPlayer, createPlayer, type PlayerStatus } from '../platform/audio';
+import { keepScreenOn } from '../platform/screen';
+
+/** Apart from a recording, which may go on when the playback ends. */
+const stayLit = (on: boolean) => void keepScreenOn(on, 'playback').catch(() => {});
 
 const AT_START: PlayerStatus = { playing: false, position: 0, duration: 0, finished: false, failed: false };
 
@@ -57,6 +61,13 @@ export function AttachmentAudioPlayer({ uri, headers, accessibilityLabel, onErro
   };
 
   const { playing, position, duration } = status;
+  // Nobody touches the phone while listening, and a screen that went dark would end the playback.
+  useEffect(() => {
+    if (!playing) return;
+    stayLit(true);
+    return () => stayLit(false);
+  }, [playing]);
+
   const progress = duration > 0 ? Math.min(1, position / duration) : 0;
   return (
     <View aria-label={accessibilityLabel} style={sheet.row}>

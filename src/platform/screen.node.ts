@@ -15,7 +15,7 @@ export async function blockScreenCapture(): Promise<void> {
 export async function allowScreenCapture(): Promise<void> {
   screen.captureBlocked = false;
 }
-export async function keepScreenOn(on: boolean): Promise<void> {
+export async function keepScreenOn(on: boolean, _tag?: string): Promise<void> {
   screen.keptOn = on;
 }
 export function showLanguage(code: string): void {

@@ -10,7 +10,7 @@ document.head.append(splashStyle);
 
 export const blockScreenCapture = async (): Promise<void> => void mark('capture-blocked', true);
 export const allowScreenCapture = async (): Promise<void> => void mark('capture-blocked', false);
-export const keepScreenOn = async (on: boolean): Promise<void> => void mark('kept-on', on);
+export const keepScreenOn = async (on: boolean, _tag?: string): Promise<void> => void mark('kept-on', on);
 export function showLanguage(code: string): void {
   document.documentElement.lang = code;
 }

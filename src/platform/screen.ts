@@ -23,10 +23,10 @@ interface KeepAwake {
 
 const AWAKE_TAG = 'tamsel';
 
-/** Whether the screen stays lit though nobody touches it. */
-export async function keepScreenOn(on: boolean): Promise<void> {
+/** Whether the screen stays lit though nobody touches it. It does as long as any tag wants it. */
+export async function keepScreenOn(on: boolean, tag = AWAKE_TAG): Promise<void> {
   const keepAwake = requireOptionalNativeModule<KeepAwake>('ExpoKeepAwake');
-  await (on ? keepAwake?.activate(AWAKE_TAG) : keepAwake?.deactivate(AWAKE_TAG));
+  await (on ? keepAwake?.activate(tag) : keepAwake?.deactivate(tag));
 }
 
 /** Screen readers on a phone find out the language of a text by themselves. */

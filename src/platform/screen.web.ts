@@ -3,7 +3,7 @@ const nothing = async (): Promise<void> => {};
 
 export const blockScreenCapture = nothing;
 export const allowScreenCapture = nothing;
-export const keepScreenOn: (on: boolean) => Promise<void> = nothing;
+export const keepScreenOn: (on: boolean, tag?: string) => Promise<void> = nothing;
 export const lockPortrait = nothing;
 export const keepSplash = nothing;
 export const hideSplash = nothing;
