@@ -260,6 +260,7 @@ test('fresh results from the server have to be confirmed again', async () => {
   expect(isDisabled('Save Step 1')).toBe(true);
   press(/^Use DORIS result/);
   await screen.findByTestId('selected-cause-layout');
+  expect(screen.queryByText(/^Fresh processing replaced/)).toBeNull();
   press('Save Step 1');
   await screen.findByText('Final cause');
 });

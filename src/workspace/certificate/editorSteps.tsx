@@ -76,7 +76,7 @@ export function CertificateStep(props: StepProps) {
         </View>
       )}
       {(processing || selectedCause) && <CauseChoice {...props} quick={quick} />}
-      {state.reconfirm && (
+      {state.reconfirm && !selectedCause && (
         <Alert variant="destructive">
           Fresh processing replaced the previous result; confirm your final cause again.
         </Alert>
