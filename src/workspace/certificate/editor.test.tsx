@@ -239,6 +239,17 @@ test('the work survives another category and the background', async () => {
   expect(coding.work()?.coder.initial?.doris?.certificate).toMatchObject({ Autopsy: { WasRequested: 0 } });
 });
 
+test('the results of an unchanged certificate survive another category', async () => {
+  const { unmount, show } = await open(['CA40.Z']);
+  press('Process current certificate');
+  await screen.findByLabelText(/^Use DORIS result/);
+  unmount();
+  show();
+  fireEvent.click(await screen.findByLabelText(/^Use DORIS result/));
+  await screen.findByTestId('selected-cause-layout');
+  expect(isDisabled('Save Step 1')).toBe(false);
+});
+
 test('the demo, whose host reloads nothing, comes back from the background too', async () => {
   await open(['CA40.Z'], { demo: true, onSaved: () => {} });
   act(() => setLifecycle('background'));

@@ -169,10 +169,12 @@ export function createEditor(
   }
 
   function writeDrafts(state: EditorState) {
-    const { certificate, remark, revision, selectedCause } = state;
-    // A remark or cause that was taken back must not return from a draft.
+    const { certificate, remark, revision, processing, selectedCause } = state;
     if (revision === 0 && !selectedCause && remark === savedRemark(props.workspace, mode)) {
+      // A remark or cause that was taken back must not return from a draft.
       discardDrafts(clearCodDraft);
+      // A coder may look through the answers again before choosing the cause.
+      if (processing) keep(state);
       return;
     }
     const draft = { step, certificate, selectedCause, remark };
