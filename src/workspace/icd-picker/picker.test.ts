@@ -1,3 +1,4 @@
+import { dorisError } from '../../engines/icd11/dorisErrors';
 import { ApiError, NetworkError } from '../../model/errors';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
 import { loadBuild } from './loadBuild';
@@ -52,6 +53,12 @@ test('the bridge limits what the picker asks, and tells the host of a lost case'
   coding.failNext('/details/', new ApiError(403));
   expect(await ask('details', { code: '1A00' })).toMatchObject({ error: { status: 403 } });
   expect(host.onForbidden).toHaveBeenCalledOnce();
+});
+
+test('a card waits while the service is busy with two others', async () => {
+  const { ask } = openPicker();
+  coding.failNext('/details/', dorisError(429, 'GUIDANCE_BUSY', 'WHO guidance is busy.'));
+  expect(await ask('details', { code: '1A00' })).toMatchObject({ ok: true });
 });
 
 test.each([

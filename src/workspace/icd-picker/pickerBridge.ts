@@ -78,6 +78,8 @@ export async function dorisGuidance<Reply>(
 
 const MAX_TEXT = 300;
 const MAX_SUBTREES = 50;
+const BUSY_RETRY_MS = 500;
+const BUSY_RETRIES = 20;
 
 const { fail, lenient, oneOf, shape, string, stringArray, where } = createChecks(
   () => new ApiError(400, 'invalid_picker_request'),
@@ -118,6 +120,24 @@ export function createPickerBridge(host: PickerBridgeOptions): PickerBridge {
     verified.clear();
   }
 
+  /** The service refuses a third guidance request at once, and a coder soon has three cards loading. */
+  async function guide(
+    kind: GuidanceKind,
+    body: object,
+    isCurrent: () => boolean,
+    retries = BUSY_RETRIES,
+  ): Promise<unknown> {
+    try {
+      // The card that asked validates the reply.
+      return await dorisGuidance(request, identity, kind, body, (reply) => reply);
+    } catch (error) {
+      if (!(error instanceof ApiError) || error.code !== 'GUIDANCE_BUSY' || retries === 0) throw error;
+      await new Promise((resolve) => setTimeout(resolve, BUSY_RETRY_MS));
+      if (!isCurrent()) throw error;
+      return guide(kind, body, isCurrent, retries - 1);
+    }
+  }
+
   async function run(kind: string, body: unknown, isCurrent: () => boolean): Promise<unknown> {
     if (kind === 'terms') {
       const { query, limit, subtree_uris } = termsBody(body, '');
@@ -132,8 +152,7 @@ export function createPickerBridge(host: PickerBridgeOptions): PickerBridge {
       return reply;
     }
     if (!isGuidance(kind)) return fail('');
-    // The card that asked validates the reply.
-    return dorisGuidance(request, identity, kind, GUIDANCE_BODIES[kind](body, ''), (reply) => reply);
+    return guide(kind, GUIDANCE_BODIES[kind](body, ''), isCurrent);
   }
 
   function answer(id: number, kind: string, body: unknown, reply: (reply: PickerReply) => void) {
