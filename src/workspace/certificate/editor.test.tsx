@@ -189,6 +189,17 @@ describe('in the picker', () => {
     press('Use complete expression');
     await expectOnCertificate('1G40/1A07.Z');
   });
+
+  test('a tablet can be turned while a code is being built', async () => {
+    await search('CB41.0Z');
+    fireEvent.click(await screen.findByLabelText('Causing condition not known'));
+    const width = vi.spyOn(document.documentElement, 'clientWidth', 'get').mockReturnValue(960);
+    fireEvent(window, new Event('resize'));
+    width.mockRestore();
+    fireEvent(window, new Event('resize'));
+    press('Use complete expression');
+    await expectOnCertificate('CB41.0Z');
+  });
 });
 
 test('a cause that is unusual at this age is saved once the coder has confirmed it', async () => {

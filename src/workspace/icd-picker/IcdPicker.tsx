@@ -125,8 +125,7 @@ const SCROLLING = {
 function PickerBody({ picker, state, post }: { picker: Picker; state: PickerState; post: Post }) {
   const { t, phone } = useUi();
   const { width } = useWindowDimensions();
-  const results = useRef<ScrollViewInstance>(null);
-  const side = useRef<ScrollViewInstance>(null);
+  const column = useRef<ScrollViewInstance>(null);
   const [rowTops] = useState(() => new Map<string, number>());
   const anchorTitle = useRef<HostInstance>(null);
   const cards = openCards(picker, state, post, (card) => {
@@ -143,51 +142,60 @@ function PickerBody({ picker, state, post }: { picker: Picker; state: PickerStat
       picker.setAnchor(item);
       action(item, ...values);
     };
-  const backToResults = () => results.current?.scrollTo({ y: rowTops.get(anchor ?? '') ?? 0 });
+  const backToResults = () => column.current?.scrollTo({ y: rowTops.get(anchor ?? '') ?? 0 });
   const revealed = cards.map(({ key, scroll, card }) => (
     <Reveal
       key={key}
-      scrollTo={scroll ? (y) => (split ? side : results).current?.scrollTo({ y, animated: false }) : undefined}
+      scrollTo={scroll ? (y) => column.current?.scrollTo({ y, animated: false }) : undefined}
       onBack={anchor && !split ? backToResults : undefined}
     >
       {card}
     </Reveal>
   ));
 
+  const rows = state.results.map((item) => (
+    <ResultRow
+      key={rowKey(item)}
+      item={item}
+      titleRef={rowKey(item) === anchor ? anchorTitle : undefined}
+      staged={item === state.selection}
+      inline={!phone && !split}
+      onTitle={onRow(item, picker.stage)}
+      onUse={onRow(item, picker.stage)}
+      onDetails={onRow(item, picker.openDetails)}
+      onRelated={onRow(item, picker.openRelated)}
+      onBuild={onRow(item, (stem) => picker.routeToBuild(stem))}
+      onLayout={({ nativeEvent }) => rowTops.set(rowKey(item), nativeEvent.layout.y)}
+    />
+  ));
+
+  // Turning a tablet moves the rows, not the cards: a builder that is mounted anew has lost what was chosen in it.
   return (
     <View testID="picker-body" style={sheet.body}>
-      <ScrollView
-        {...SCROLLING}
-        ref={results}
-        testID="picker-results"
-        style={
-          split
-            ? [
-                sheet.resultsColumn,
-                { width: Math.max(MIN_RESULTS_WIDTH, Math.round(0.4 * width)), borderColor: t.border },
-              ]
-            : sheet.fill
-        }
-      >
-        {state.results.map((item) => (
-          <ResultRow
-            key={rowKey(item)}
-            item={item}
-            titleRef={rowKey(item) === anchor ? anchorTitle : undefined}
-            staged={item === state.selection}
-            inline={!phone && !split}
-            onTitle={onRow(item, picker.stage)}
-            onUse={onRow(item, picker.stage)}
-            onDetails={onRow(item, picker.openDetails)}
-            onRelated={onRow(item, picker.openRelated)}
-            onBuild={onRow(item, (stem) => picker.routeToBuild(stem))}
-            onLayout={({ nativeEvent }) => rowTops.set(rowKey(item), nativeEvent.layout.y)}
-          />
-        ))}
-        {!split && revealed}
-      </ScrollView>
-      {split && (
-        <ScrollView {...SCROLLING} ref={side} testID="picker-detail" style={[sheet.fill, { backgroundColor: t.page }]}>
+      {!phone && (
+        <ScrollView
+          {...SCROLLING}
+          testID="picker-results"
+          style={
+            split
+              ? [
+                  sheet.resultsColumn,
+                  { width: Math.max(MIN_RESULTS_WIDTH, Math.round(0.4 * width)), borderColor: t.border },
+                ]
+              : sheet.fill
+          }
+        >
+          {rows}
+        </ScrollView>
+      )}
+      {(phone || split) && (
+        <ScrollView
+          {...SCROLLING}
+          ref={column}
+          testID={phone ? 'picker-results' : 'picker-detail'}
+          style={[sheet.fill, split && { backgroundColor: t.page }]}
+        >
+          {phone && rows}
           {revealed}
         </ScrollView>
       )}
