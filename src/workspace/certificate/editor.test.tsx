@@ -148,6 +148,15 @@ test('a half-typed interval blocks processing, moves with its line and goes with
   await processAndChoose();
 });
 
+test('an interval without its unit, typed after processing, is not left out of a save', async () => {
+  await open(['CA40.Z']);
+  await processAndChoose();
+  type('Part I line 1 interval', '5');
+  press('Save Step 1');
+  screen.getByText('Part I line 1 interval: Choose a time unit.');
+  expect(coding.bodies('/initial/')).toEqual([]);
+});
+
 test.each([
   [[[], ['a']], 'Fill or remove Part I line 1 '],
   [[['a'], [], ['b'], []], 'Fill or remove Part I line 2 '],

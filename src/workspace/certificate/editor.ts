@@ -347,9 +347,11 @@ export function createEditor(
   async function save(ageConfirmed = false) {
     const { busy, processing, revision, selectedCause: cause, remark } = store.get();
     if (busy) return;
-    if (!cause || (!masked && processing?.client_revision !== revision)) {
+    // An interval that can't be read stands on the form, but not in the certificate.
+    const unread = [...intervalErrors.values()].join(' ');
+    if (unread || !cause || (!masked && processing?.client_revision !== revision)) {
       begin();
-      const error = 'Process the current certificate and confirm the final underlying cause before saving.';
+      const error = unread || 'Process the current certificate and confirm the final underlying cause before saving.';
       return update({ ...SUPERSEDED, ageQuestion: null, error });
     }
     const finalFields = { remark, ...(cause.causingConditionUnknown && { causing_condition_unknown: true }) };
