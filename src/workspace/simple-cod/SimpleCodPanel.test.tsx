@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import type { WorkspaceRecord } from '../../coding/contracts/workspace';
+import type { CodAssessment, WorkspaceRecord } from '../../coding/contracts/workspace';
 import { ToastProvider } from '../../kit/toasts';
 import { ApiError } from '../../model/errors';
 import { takeTestCase } from '../../testing/testCase';
@@ -14,7 +14,8 @@ async function pick(label: string, query: string, result: RegExp) {
   fireEvent.click(await screen.findByLabelText(result));
 }
 
-async function open(projectId: string) {
+/** `prefill` gets another id and time with each load. */
+async function open(projectId: string, prefill?: CodAssessment) {
   const coding = await takeTestCase(projectId);
   const { api, identity } = coding;
   const host = { onDone: vi.fn(), onAllocationLost: vi.fn(), onSaved: () => reload() };
@@ -25,7 +26,12 @@ async function open(projectId: string) {
       </ToastProvider>
     </SafeAreaInsetsContext>
   );
-  const load = () => api.getWorkspace(identity.vaSid, 'coding');
+  let loads = 0;
+  async function load() {
+    const workspace = await api.getWorkspace(identity.vaSid, 'coding');
+    const named = prefill && { ...prefill, id: `prefill-${++loads}`, created_at: new Date().toISOString() };
+    return { ...workspace, assessments: { ...workspace.assessments, ...(named && { initial_prefill: named }) } };
+  }
   const { rerender } = render(panel(await load()));
   const reload = async (): Promise<void> => rerender(panel(await load()));
   return { ...coding, ...host, reload };
@@ -73,6 +79,14 @@ test('in a masked project neither a reload nor a blocked save wipes what was ent
   await desk.saveNarrativeQuality(identity.vaSid, { cannot_grade: true });
   press('Save Assessment');
   await waitFor(() => expect(onDone).toHaveBeenCalledOnce());
+});
+
+test('a server that names the prefilled causes anew in each reply wipes nothing either', async () => {
+  const { reload } = await open('PLAINS', { immediate_cod: '1G40', antecedent_cod: '1G40' });
+  type('Antecedent Cause of Death', '');
+  await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
+  await reload();
+  screen.getByText('Selected code: CA40.Z');
 });
 
 test('editing a chosen code clears it, and a search that is forbidden ends the case', async () => {

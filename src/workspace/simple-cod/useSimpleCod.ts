@@ -30,10 +30,11 @@ export interface SimpleCodPanelProps {
 export type SimpleCod = ReturnType<typeof useSimpleCod>;
 
 export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSaved, onDone }: SimpleCodPanelProps) {
-  const assessment = shownAssessment(workspace, mode) ?? null;
-  // By content: every reload brings new objects, as when SmartVA ends, and must not wipe what was just entered.
-  const source = JSON.stringify([vaSid, mode, workspace.step, assessment]);
-  const { value, restored, change } = useKeptState('causes', { form: formOf(assessment), taken: false }, source);
+  const saved = formOf(shownAssessment(workspace, mode));
+  // By content: every reload brings new objects, as when SmartVA ends, and must not wipe what was just entered. Their ids
+  // and times don't count: a server may make the prefilled causes anew for each reply.
+  const source = JSON.stringify([vaSid, mode, workspace.step, saved]);
+  const { value, restored, change } = useKeptState('causes', { form: saved, taken: false }, source);
   const { form, taken } = value;
   const memory = useCaseMemory();
 
