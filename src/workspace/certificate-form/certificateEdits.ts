@@ -6,6 +6,7 @@ import {
   type DorisLine,
   linesOf,
   type SectionName,
+  sectionOf,
 } from '../../coding/icd11/certificate';
 import { recomputeEstimatedAge, withFields } from '../../coding/icd11/certificateRules';
 
@@ -22,7 +23,9 @@ export const emptyLine = (): DorisLine => ({ Conditions: [] });
 export function setField(certificate: DorisCertificate, section: SectionName, field: string, value: FieldValue) {
   const next = withFields(certificate, section, { [field]: value === '' ? undefined : value });
   const datesChanged = section === 'AdministrativeData' && (field === 'DateBirth' || field === 'DateDeath');
-  return datesChanged ? recomputeEstimatedAge(next) : next;
+  // A date that was only cut to its month or year tells nothing new, and would make a newborn months old.
+  const isCut = String(sectionOf(certificate, section)[field]).startsWith(`${value}-`);
+  return datesChanged && !isCut ? recomputeEstimatedAge(next) : next;
 }
 
 const lineKeys = new WeakMap<DorisLine, number>();

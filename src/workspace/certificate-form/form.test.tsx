@@ -31,6 +31,14 @@ test('a changed date gives the age, and an emptied section goes', () => {
   expect(setField({ Surgery: { Reason: 'a' } }, 'Surgery', 'Reason', '')).toStrictEqual({});
 });
 
+test('a newborn keeps its age when the date of birth is cut to the month or the year', () => {
+  const AdministrativeData = { DateBirth: '2023-12-30', DateDeath: '2024-01-02', EstimatedAge: 'P3D' };
+  for (const cut of ['2023-12', '2023'])
+    expect(setField({ AdministrativeData }, 'AdministrativeData', 'DateBirth', cut)).toStrictEqual({
+      AdministrativeData: { ...AdministrativeData, DateBirth: cut },
+    });
+});
+
 function showDate(initial: string, precision: boolean) {
   const reported: string[] = [];
   const field = (value: string) => (
