@@ -11,6 +11,7 @@ import {
 } from '../../coding/icd11/datePrecision';
 import { FieldError, FieldHint, gap, Input } from '../../kit/desk/formKit';
 import { MenuSelect } from '../../kit/desk/MenuSelect';
+import { useEntryError } from './IntervalField';
 
 interface ValueProps {
   label: string;
@@ -130,6 +131,8 @@ function partsOf(value: string) {
 export function MonthYearFallback({ label, value, onChange }: ValueProps) {
   const [held, setHeld] = useState(() => partsOf(value));
   if (value !== held.value) setHeld(partsOf(value));
+  const isHalf = Boolean(held.year) !== Boolean(held.month);
+  useEntryError(label, isHalf ? 'Choose both month and year, or "Year" in place of "Year-Month".' : '');
 
   function choose(year: string, month: string) {
     const next = year && month ? `${year}-${month}` : '';

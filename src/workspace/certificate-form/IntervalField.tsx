@@ -8,6 +8,16 @@ import { MenuSelect } from '../../kit/desk/MenuSelect';
 /** Takes each field's current error under its label; the empty message withdraws it. */
 export const IntervalErrorContext = createContext<(inputLabel: string, message: string) => void>(() => {});
 
+/** Keeps the certificate from being processed for as long as the field shows what can't be stored. */
+export function useEntryError(inputLabel: string, error: string): void {
+  const report = useContext(IntervalErrorContext);
+  useEffect(() => {
+    if (!error) return;
+    report(inputLabel, `${inputLabel}: ${error}`);
+    return () => report(inputLabel, '');
+  }, [report, inputLabel, error]);
+}
+
 const UNITS = [...INTERVAL_UNITS, { value: UNKNOWN_UNIT, label: 'Unknown' }];
 
 export interface IntervalFieldProps {
@@ -49,12 +59,7 @@ export function IntervalField(props: IntervalFieldProps) {
   }
   const { number, unit, error } = entry;
 
-  const report = useContext(IntervalErrorContext);
-  useEffect(() => {
-    if (!error) return;
-    report(inputLabel, `${inputLabel}: ${error}`);
-    return () => report(inputLabel, '');
-  }, [report, inputLabel, error]);
+  useEntryError(inputLabel, error);
 
   function enter(number: string, unit: string) {
     const { value, error } = serializeInterval(number, unit);

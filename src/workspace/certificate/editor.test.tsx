@@ -138,6 +138,16 @@ test('an age on its way to another hides the infant section, and only what is se
   expect(control('Birth weight (in grams)').value).toBe('3000');
 });
 
+test('a year of birth without its month is not processed as no date', async () => {
+  await open(['CA40.Z']);
+  for (const [menu, option] of Object.entries({ precision: 'Year-Month', year: new Date().getFullYear() })) {
+    press(`Date of birth ${menu}`);
+    fireEvent.click(await screen.findByLabelText(`Date of birth ${menu}: ${option}`));
+  }
+  press('Process current certificate');
+  screen.getByText(/^Date of birth: Choose both/);
+});
+
 test('a half-typed interval blocks processing, moves with its line and goes with it', async () => {
   await open(['1G40', 'CA40.Z']);
   type('Part I line 1 interval', '3');
