@@ -104,7 +104,8 @@ export const TextField = memo(function TextField(props: FieldProps & { multiline
         numberOfLines={multiline ? 3 : 1}
         maxLength={500}
         value={String(value ?? '')}
-        onChangeText={(typed) => onChange(section, field, typed)}
+        // A stray blank or line break is seen by nobody, and would have the certificate refused.
+        onChangeText={(typed) => onChange(section, field, typed.trim() ? typed : undefined)}
       />
     </Labelled>
   );

@@ -3,6 +3,7 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { appendCondition, setField, withInterval } from './certificateEdits';
 import { choiceColumns } from './choiceColumns';
 import { DateField } from './DateField';
+import { bindField, TextField } from './fields';
 import { SearchBox } from './SearchBox';
 
 const YES_NO = ['Not stated', 'Yes', 'No', 'Unknown'];
@@ -37,6 +38,14 @@ test('a newborn keeps its age when the date of birth is cut to the month or the 
     expect(setField({ AdministrativeData }, 'AdministrativeData', 'DateBirth', cut)).toStrictEqual({
       AdministrativeData: { ...AdministrativeData, DateBirth: cut },
     });
+});
+
+test('a line break alone is no text', () => {
+  const onChange = vi.fn();
+  const sections = { certificate: {}, provenance: null, warns: {}, onChange };
+  render(<TextField {...bindField(sections, 'Surgery', 'Reason')} label="Reason" multiline />);
+  for (const value of ['\n', '\nFall']) fireEvent.change(screen.getByLabelText('Reason'), { target: { value } });
+  expect(onChange.mock.calls.map(([, , value]) => value)).toEqual([undefined, '\nFall']);
 });
 
 function showDate(initial: string, precision: boolean) {
