@@ -70,7 +70,8 @@ export function categoryCards(category: CategoryDetail, categoryNav: CategoryNav
 export function groupDiseaseHistory(items: readonly CategoryItem[]) {
   const groups = { positive: [] as string[], negative: [] as string[], remaining: [] as CategoryItem[] };
   for (const item of items) {
-    const answer = isText(item.value) && item.value.trim().toLowerCase();
+    // Where "no" is the finding, as with a baby that was growing well, the question is not about a diagnosis.
+    const answer = !item.flip && isText(item.value) && item.value.trim().toLowerCase();
     if (answer === 'yes') groups.positive.push(item.label);
     else if (answer === 'no') groups.negative.push(item.label);
     else groups.remaining.push(item);

@@ -1,7 +1,7 @@
 import type { JsonValue } from '../../lib/check';
 import { testCategory, testNavEntry, testSubcategory } from '../../testing/testWorkspace';
 import { answerText, answerTone, humanizeKey, isMediaReference, keyLabel, splitFieldId } from './answerText';
-import { categoryCards } from './categoryLayout';
+import { categoryCards, groupDiseaseHistory } from './categoryLayout';
 import { gradeNarrative, withExclusiveNone } from './qualityRules';
 
 const HISTORY = 'health_history_summary';
@@ -28,6 +28,13 @@ describe('the cards of a category', () => {
   test('a category without a mode takes that of its navigation entry', () => {
     expect(categoryCards(testCategory('past', { render_mode: '' }), nav)).toMatchObject([{ history: 'untitled' }]);
   });
+});
+
+test('of the disease history only diagnoses are listed as such', () => {
+  const item = (label: string, value: JsonValue, flip = false) => ({ label, value, flip, info: false });
+  const grewWell = item('Was the baby growing well?', 'Yes', true);
+  const groups = { positive: ['Asthma'], negative: ['Measles'], remaining: [grewWell] };
+  expect(groupDiseaseHistory([item('Asthma', 'Yes'), grewWell, item('Measles', 'no')])).toEqual(groups);
 });
 
 test.each<[JsonValue, boolean, boolean, string | undefined]>([
