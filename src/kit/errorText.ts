@@ -106,7 +106,7 @@ export function isStorageFull(error: unknown): boolean {
 }
 
 /** On a slow network a request is given up after its time; that is no more a mystery than no network at all. */
-export const isUnanswered = (error: unknown) =>
+const isUnanswered = (error: unknown) =>
   error instanceof TypeError || (error instanceof Error && error.name === 'AbortError');
 
 function keyOf(error: unknown): ErrorKey {

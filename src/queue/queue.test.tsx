@@ -169,7 +169,10 @@ test('pick mode remembered from another account does not keep a coder from a ran
   expect(allocateCoding).toHaveBeenCalledExactlyOnceWith(undefined, 'COAST');
 });
 
-test('a history that was read once opens without a network, read-only, also after a look at another app', async () => {
+test.each([
+  ['without a network', { drop: 'before' }],
+  ['while the server is down', { status: 503 }],
+] as const)('a history that was read once opens %s, read-only, also after a look at another app', async (_, fault) => {
   const historyIdentity = { mode: 'enrolled', serverOrigin: 'https://a.example', userId: 'u' } as const;
   const db = await openTestStore();
   const historyCache = await createNativeCodingHistoryCache(db, historyIdentity, 'a'.repeat(64));
@@ -179,7 +182,7 @@ test('a history that was read once opens without a network, read-only, also afte
   const listed = screen.getAllByText('Copy details').length;
   first.unmount();
 
-  server.misbehave({ path: '/api/v1/*', drop: 'before', times: 100 });
+  server.misbehave({ path: '/api/v1/*', times: 100, ...fault });
   render(queue({ historyCache, historyIdentity }));
   await screen.findByTestId('cached-coding-history');
   expect(screen.getAllByText('Copy details')).toHaveLength(listed);

@@ -1,9 +1,9 @@
 // The queue's requests, and what stands in for them without a network.
 import type { CoderHistoryPage, CoderProjects, ProjectOptions } from '../coding/contracts/queue';
 import type { WorkspaceApi } from '../coding/workspaceApi';
-import { isUnanswered } from '../kit/errorText';
 import type { JsonObject } from '../lib/guards';
 import type { IsCurrent } from '../lib/useLatest';
+import { isOutOfReach } from '../server/network';
 import type { CodingHistoryCache, CodingHistoryIdentity } from './historyCache';
 import { type Modes, QUEUE_PAGE_SIZE, type QueueMode, type QueuePosition, type QueueRow } from './queueRules';
 
@@ -41,7 +41,7 @@ export async function loadProjects(
     const looksForWork = mode === 'reviewing' && !last && !requested.one && reply.project_options.length > 1;
     return { ...reply, preferred: looksForWork ? await firstWithWork(api, reply) : last };
   } catch (error) {
-    const readsCache = mode === 'coding' && isUnanswered(error) && historyCache && historyIdentity;
+    const readsCache = mode === 'coding' && isOutOfReach(error) && historyCache && historyIdentity;
     const ids = readsCache ? await historyCache.cachedProjects(historyIdentity).catch(() => []) : [];
     const project_options = ids.map((id) => ({ project_id: id, project_name: id }));
     return ids.length > 0 ? { project_options, preferred: ids[0], fromCache: true } : { project_options };
@@ -92,7 +92,7 @@ export async function loadPage(source: QueueSource, position: QueuePosition, isC
     return { stats, ...historyRows(page) };
   } catch (error) {
     if (!isCached || !isCurrent()) throw error;
-    if (!showHistory || !isUnanswered(error)) {
+    if (!showHistory || !isOutOfReach(error)) {
       cache.invalidateProject(identity, projectId).catch(() => {});
       throw error;
     }
