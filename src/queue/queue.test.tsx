@@ -159,6 +159,16 @@ test('a refusal is still told when the queue then turns to the history', async (
   screen.getByRole('alert');
 });
 
+test("a coder's only project is chosen also by a server that names no last one", async () => {
+  const { project_options, ...projects } = await api.getCodingProjects();
+  const reply = { ...projects, project_options: project_options.slice(0, 1), last_project_id: null };
+  const views: unknown[] = [];
+  const onViewChange: QueueScreenProps['onViewChange'] = (view) => views.push(view.projectId);
+  render(queue({ api: { ...api, getCodingProjects: async () => reply }, onViewChange }));
+  await enabled('Pick case');
+  expect(views).toEqual(['RIVER']);
+});
+
 test('pick mode remembered from another account does not keep a coder from a random case of the chosen project', async () => {
   queueAvailability.set('coding:COAST', { pick: true, random: false });
   const allocateCoding = vi.fn(api.allocateCoding);

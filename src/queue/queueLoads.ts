@@ -37,7 +37,11 @@ export async function loadProjects(
   try {
     const reply = await (mode === 'coding' ? api.getCodingProjects() : api.getReviewerProjects());
     if (requested.all) return reply;
-    const last = reply.project_options.find((option) => option.project_id === reply.last_project_id)?.project_id;
+    // A coder can't choose an only project, and a phone keeps the history only of a chosen one.
+    const isOnly = mode === 'coding' && !reply.last_project_id && reply.project_options.length === 1;
+    const last = reply.project_options.find(
+      (option) => isOnly || option.project_id === reply.last_project_id,
+    )?.project_id;
     const looksForWork = mode === 'reviewing' && !last && !requested.one && reply.project_options.length > 1;
     return { ...reply, preferred: looksForWork ? await firstWithWork(api, reply) : last };
   } catch (error) {
