@@ -159,14 +159,19 @@ test('a refusal is still told when the queue then turns to the history', async (
   screen.getByRole('alert');
 });
 
-test("a coder's only project is chosen also by a server that names no last one", async () => {
+test.each([
+  ['by a server that names no last one', 0],
+  ['when it could not be loaded at first', 1],
+])("a coder's only project is chosen also %s", async (_, failures) => {
   const { project_options, ...projects } = await api.getCodingProjects();
   const reply = { ...projects, project_options: project_options.slice(0, 1), last_project_id: null };
+  const getCodingProjects = vi.fn(async () => reply);
+  if (failures) getCodingProjects.mockRejectedValueOnce(new NetworkError());
   const views: unknown[] = [];
   const onViewChange: QueueScreenProps['onViewChange'] = (view) => views.push(view.projectId);
-  render(queue({ api: { ...api, getCodingProjects: async () => reply }, onViewChange }));
+  render(queue({ api: { ...api, getCodingProjects }, onViewChange }));
   await enabled('Pick case');
-  expect(views).toEqual(['RIVER']);
+  await waitFor(() => expect(views.at(-1)).toBe('RIVER'));
 });
 
 test('pick mode remembered from another account does not keep a coder from a random case of the chosen project', async () => {
@@ -203,6 +208,12 @@ test.each([
   act(() => setLifecycle('active'));
   expect(await screen.findAllByText('Copy details')).toHaveLength(listed);
   await db.closeAsync();
+});
+
+test('projects that could not be loaded can be chosen once the server answers again', async () => {
+  const getCodingProjects = vi.fn(api.getCodingProjects).mockRejectedValueOnce(new NetworkError());
+  render(queue({ api: { ...api, getCodingProjects } }));
+  await enabled('Project: All projects');
 });
 
 test('a reviewer starts in the first project with work, and follows the address later', async () => {

@@ -22,6 +22,8 @@ export const availabilityKey = (mode: QueueMode, projectId: string | undefined) 
 export interface QueueProjects extends Pick<CoderProjects, 'project_options' | 'station_coding_disabled'> {
   preferred?: string | undefined;
   fromCache?: true;
+  /** The server's own list could not be loaded. */
+  isStandIn?: true;
 }
 
 async function firstWithWork(api: WorkspaceApi, { project_options }: ProjectOptions): Promise<string | undefined> {
@@ -48,7 +50,8 @@ export async function loadProjects(
     const readsCache = mode === 'coding' && isOutOfReach(error) && historyCache && historyIdentity;
     const ids = readsCache ? await historyCache.cachedProjects(historyIdentity).catch(() => []) : [];
     const project_options = ids.map((id) => ({ project_id: id, project_name: id }));
-    return ids.length > 0 ? { project_options, preferred: ids[0], fromCache: true } : { project_options };
+    const standIn = { project_options, isStandIn: true } as const;
+    return ids.length > 0 ? { ...standIn, preferred: ids[0], fromCache: true } : standIn;
   }
 }
 

@@ -55,7 +55,7 @@ function useRemembered<Value>(owner: readonly unknown[], value: Value | undefine
 /** What the queue shows. A page and the check of the held case always load together. */
 export function useQueue(props: QueueProps) {
   const { api, mode, historyCache, historyIdentity, reloadKey, trainingQueue, initialView } = props;
-  const { projects, position, move } = useQueuePosition(props);
+  const { projects, renewProjects, position, move } = useQueuePosition(props);
   const { projectId, showHistory, offset } = position;
   const isCoding = mode === 'coding';
   const [reloads, setReloads] = useState(0);
@@ -71,6 +71,12 @@ export function useQueue(props: QueueProps) {
   const allocation = useLoad(key, isCoding ? api.getCodingAllocation : api.getReviewerAllocation, {
     errorText: textOf,
   });
+  // Else a coder who began without a network could choose only among the projects on the phone, or none.
+  const isReached = page.data?.stats !== undefined;
+  useEffect(() => {
+    if (isReached && projects?.isStandIn) void renewProjects();
+  }, [isReached, projects, renewProjects]);
+
   const held = allocation.data ?? undefined;
   const lastHeld = useRemembered([api, mode], held?.va_sid);
   const details = useLoad(lastHeld ? [api, mode, lastHeld] : null, async () => {

@@ -36,7 +36,7 @@ export function useQueuePosition(props: PositionProps) {
     }),
   );
 
-  const { data: projects } = useLoad([api, mode, historyCache, historyIdentity], async (isCurrent) => {
+  const { data: projects, loadWith } = useLoad([api, mode, historyCache, historyIdentity], async (isCurrent) => {
     const loaded = await loadProjects(props, requested);
     if (!isCurrent()) return loaded;
     move(({ projectId }) =>
@@ -46,6 +46,16 @@ export function useQueuePosition(props: PositionProps) {
     );
     return loaded;
   });
+  /** Leaves the queue where it is, but chooses an only project: a coder can't. */
+  const renewProjects = useStableCallback(() =>
+    loadWith(async (isCurrent) => {
+      const loaded = await loadProjects(props, { ...requested, one: true });
+      if (loaded.isStandIn && projects) return projects;
+      if (isCurrent() && loaded.project_options.length === 1)
+        move(({ projectId = loaded.preferred }) => ({ projectId }));
+      return loaded;
+    }),
+  );
 
   const named = initialView.allProjects ? 'all' : initialView.projectId;
   const [followed, setFollowed] = useState(named);
@@ -62,5 +72,5 @@ export function useQueuePosition(props: PositionProps) {
     if (isLoaded) report(position);
   }, [isLoaded, position, report]);
 
-  return { projects, position, move };
+  return { projects, renewProjects, position, move };
 }
