@@ -18,7 +18,9 @@ export function deathOf(c: Context, practice: Practice, id: string | undefined) 
   const death = practice.state.deaths.get(id ?? '');
   if (!death || withdrawalOf(death)) throw new Refused(404, 'not_found');
   const project = projectOf(c, practice, who, death.project_id);
-  const sees = may(who.user, project, death, 'interviewer', ...OVERSEES) || death.registered_by === who.user.user_id;
+  const sees =
+    may(who.user, project, death, 'interviewer', 'death_reporter', ...OVERSEES) ||
+    death.registered_by === who.user.user_id;
   if (!sees) throw new Refused(403, 'project_forbidden');
   return { who, death, project };
 }

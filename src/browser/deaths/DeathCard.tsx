@@ -28,7 +28,12 @@ interface DeathCardProps {
   onChanged: () => void;
 }
 
-function linkOf(action: Exclude<DeathAction, 'code'>, row: CaseListRow, training: boolean): [string, Href] {
+function linkOf(
+  action: Exclude<DeathAction, 'code'>,
+  row: CaseListRow,
+  training: boolean,
+  interviewer: boolean,
+): [string, Href] {
   const deathId = row.death_id;
   switch (action) {
     case 'resume': {
@@ -38,7 +43,9 @@ function linkOf(action: Exclude<DeathAction, 'code'>, row: CaseListRow, training
     case 'start':
       return ['startInterview', intakeHref('interview', training, { deathId })];
     case 'edit': {
-      const registered = row.can_interview === false && 'mine';
+      // Who also interviews elsewhere would not find a colleague's death among their own.
+      const isColleagues = interviewer && row.registered_by_me === false;
+      const registered = row.can_interview === false && !isColleagues && 'mine';
       return ['editRegistration', intakeHref('registration', training, { deathId, registered })];
     }
     case 'view':
@@ -66,7 +73,7 @@ export const DeathCard = memo(function DeathCard({ row, rights, api, onChanged }
         />
       ) : null;
     }
-    const [labelKey, href] = linkOf(action, row, training);
+    const [labelKey, href] = linkOf(action, row, training, rights.interviewer);
     return (
       <Button
         key={action}

@@ -1,6 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
+import { PRACTICE } from '../../../practice-server/accounts';
 import { MapsPinButton } from '../../cases/fields/mapLinkControls';
 import { ApiError } from '../../model/errors';
+import { openBrowserApp, press } from '../../testing/testBrowserApp';
 import { type CaseListRow, type DeathStatus, deathActions, hasStatus } from './deathRows';
 import { type CaseListPage, createDeathCases } from './useDeathCases';
 
@@ -89,4 +91,22 @@ describe('overlapping loads', () => {
     await answer(1, 'a');
     expect(shown()).toBe('b');
   });
+});
+
+test("a colleague's death can be corrected by somebody who interviews only elsewhere", async () => {
+  const { severalProjects, colleague, projects } = PRACTICE;
+  const { projectId } = projects.tree;
+  openBrowserApp(
+    `/collection?tab=deaths&project=${projectId}`,
+    severalProjects,
+    ({ users, deaths }) => {
+      const user = users.get(severalProjects.userId);
+      const here = user?.grants.find((grant) => grant.project_id === projectId && grant.role === 'interviewer');
+      Object.assign(here ?? {}, { role: 'death_reporter' });
+      for (const death of deaths.values()) death.registered_by = colleague.userId;
+    },
+    { deaths: 6 },
+  );
+  await press('Edit registration');
+  await screen.findByLabelText('Remarks');
 });
