@@ -13,6 +13,7 @@ test.each<[Partial<CaseListRow>, string, string]>([
   [{ state: 'registered', can_interview: false }, 'to_visit', 'edit'],
   [{ state: 'registered', details_pending: true }, 'to_visit', 'view'],
   [{ status: 'refused' }, 'submitted', 'start edit view'],
+  [{ state: 'submitted' }, 'submitted', 'view'],
   [{ state: 'Submitted', code_now: true, va_sid: 's', project_id: 'Q' }, 'submitted ready_to_code', 'code view'],
 ])('the row %j is listed under "%s" and offers "%s"', (fields, statuses, actions) => {
   const row = { death_id: '1', project_id: 'P', ...fields };
