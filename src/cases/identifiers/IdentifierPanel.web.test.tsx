@@ -67,6 +67,19 @@ test('a case that changed meanwhile is reloaded, and the user is told that nothi
   await waitFor(() => expect(screen.queryByRole('alert')).toBeNull());
 });
 
+test('a refreshed case can be given numbers whose types had failed to load', async () => {
+  const csrf = { header: 'X-CSRFToken', token: 't' } as const;
+  const replies = [Response.json({}, { status: 503 }), Response.json({ identifier_types: TYPES })];
+  vi.stubGlobal('fetch', async () => replies.shift());
+  const panel = () => (
+    <IdentifierPanel row={{ death_id: 'd', project_id: 'P' }} onChanged={vi.fn()} casesUrl="/cases" csrf={csrf} />
+  );
+  const { rerender } = render(panel());
+  await screen.findByTestId('identifier-types-error');
+  rerender(panel());
+  await screen.findByRole('button', { name: 'Add registration number' });
+});
+
 test.each([
   ['card', 'A: recordedB: 12'],
   ['detail', 'A: recordedB: 12C: Not yet issued'],

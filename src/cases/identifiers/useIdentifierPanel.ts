@@ -52,7 +52,8 @@ const without = (texts: Record<string, string>, code: string) =>
 
 export function useIdentifierPanel({ row, casesUrl, csrf, onChanged }: IdentifierPanelProps) {
   const projectId = row.project_id ?? '';
-  const types = useLoad([projectId], () => loadIdentifierTypes(projectId, csrf), { version: csrf });
+  // Cached once they are here, so a refreshed case asks again only for what had failed.
+  const types = useLoad([projectId], () => loadIdentifierTypes(projectId, csrf), { version: row });
   const [editing, setEditing] = useState<Editing>();
   const [wasStale, setWasStale] = useState(false);
   const action = useAction();
