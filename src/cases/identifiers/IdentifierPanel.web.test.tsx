@@ -1,4 +1,4 @@
-import { render, screen, waitFor } from '@testing-library/react';
+import { cleanup, render, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
@@ -9,6 +9,7 @@ const TYPES = [
   { code: 'HH', label: 'Household', min_length: 3, max_length: 5, char_type: 'digits' },
   { code: 'CRS', label: 'Certificate', min_length: 1, max_length: 9 },
 ];
+const warnings = [{ code: 'identifier_in_use', field: 'identifiers.HH', message: 'Taken' }];
 
 afterEach(() => {
   vi.unstubAllGlobals();
@@ -35,7 +36,6 @@ async function open(identifiers: CaseIdentifierEntry[], ...replies: [status: num
 }
 
 test('a save sends what changed, and the next one goes on from the version of the reply', async () => {
-  const warnings = [{ code: 'identifier_in_use', field: 'identifiers.HH', message: 'Taken' }];
   const { sent } = await open(
     [{ code: 'CRS', label: 'Certificate', value: 'A1' }],
     [200, { case: { updated_at: 'v2' }, warnings }],
@@ -55,6 +55,19 @@ test('a save sends what changed, and the next one goes on from the version of th
     { identifiers: { HH: '120', CRS: null }, if_updated_at: 'v1' },
     { identifiers: { HH: '1204' }, if_updated_at: 'v2' },
   ]);
+});
+
+test.each([
+  ['read', () => press('Continue')],
+  ['left behind', cleanup],
+])('the list, which may drop the row, is reloaded once the warning has been %s', async (_, leave) => {
+  const { onChanged } = await open([], [200, { warnings }]);
+  await userEvent.type(household(), '120');
+  await press('Save');
+  await screen.findByText('Taken');
+  expect(onChanged).not.toHaveBeenCalled();
+  await leave();
+  expect(onChanged).toHaveBeenCalledOnce();
 });
 
 test('a case that changed meanwhile is reloaded, and the user is told that nothing was saved', async () => {

@@ -1,9 +1,10 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { isRecord, isText } from '../../lib/guards';
 import { useLatest } from '../../lib/useLatest';
 import { useLoad } from '../../lib/useLoad';
+import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError, type CsrfContext } from '../../model/errors';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
 import { loadIdentifierTypes, putCaseIdentifiers } from '../../server/browser/identifierRequests';
@@ -45,6 +46,8 @@ interface Editing {
   errors: Record<string, string>;
   warnings: Record<string, string>;
   message: string;
+  /** Saved with a warning, which the caller's reload could take off the page: it waits for the panel to close. */
+  isSaved?: true;
 }
 
 const without = (texts: Record<string, string>, code: string) =>
@@ -59,7 +62,15 @@ export function useIdentifierPanel({ row, casesUrl, csrf, onChanged }: Identifie
   const action = useAction();
   const latest = useLatest();
   const change = (next: Partial<Editing>) => setEditing((before) => before && { ...before, ...next });
-  const close = () => setEditing(undefined);
+
+  function finish(): void {
+    setEditing(undefined);
+    onChanged();
+  }
+  const close = () => (editing?.isSaved ? finish() : setEditing(undefined));
+  // The numbers are saved, even if the page is left before the warning is answered.
+  const tellOnLeaving = useStableCallback(() => editing?.isSaved && onChanged());
+  useEffect(() => () => void tellOnLeaving(), [tellOnLeaving]);
 
   function open(): void {
     const values = identifierValues(row.identifiers);
@@ -70,9 +81,8 @@ export function useIdentifierPanel({ row, casesUrl, csrf, onChanged }: Identifie
   function explain(error: unknown): void {
     const { status, code } = error instanceof ApiError ? error : { status: 0, code: undefined };
     if (status === 409 && code === ErrorCode.DEATH_STALE) {
-      close();
       setWasStale(true);
-      onChanged();
+      finish();
     } else if (status === 409 && code === ErrorCode.CASE_CLOSED) {
       change({ message: t('idCaseClosed') });
     } else {
@@ -100,12 +110,11 @@ export function useIdentifierPanel({ row, casesUrl, csrf, onChanged }: Identifie
     try {
       const reply = await putCaseIdentifiers(casesUrl, row.death_id, changes, version, csrf);
       if (!isCurrent()) return;
-      onChanged();
       const warnings = identifierWarnings(reply);
-      if (Object.keys(warnings).length === 0) return close();
+      if (Object.keys(warnings).length === 0) return finish();
       const saved = isRecord(reply?.case) ? reply.case.updated_at : undefined;
       const held = { baseline: { ...baseline, ...changes }, version: isText(saved) ? saved : version };
-      change({ ...held, warnings, message: t('idSaved') });
+      change({ ...held, warnings, message: t('idSaved'), isSaved: true });
     } catch (error) {
       if (isCurrent()) explain(error);
     }
