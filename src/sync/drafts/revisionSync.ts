@@ -2,7 +2,7 @@
 // says why, and one that met bad luck stays ready.
 import { authedRequest } from '../../accounts/authedRequest';
 import { localDateTimeWithOffset } from '../../lib/deviceTime';
-import { isFilledText, isRecord, isSha256 } from '../../lib/guards';
+import { isFilledText, isRecord, isSha256, isText } from '../../lib/guards';
 import { readDefinitionPin } from '../../model/draft';
 import { ApiError, isMissing, isSessionEnd, unlessMissing } from '../../model/errors';
 import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
@@ -14,7 +14,7 @@ import { clockOffsetField } from '../../server/phoneClock';
 import { clearSendError, noteSendError } from '../../store/sendErrors';
 import { isAccountGate, isRefusal, warnRefused } from '../upload/uploadErrors';
 import { readRevision, replaceRevision, type StoredRevision } from './revisionRows';
-import { fetchDetail, isOvertaken, noteReceived } from './revisions';
+import { answersIn, fetchDetail, isOvertaken, noteReceived } from './revisions';
 
 export interface RevisionSyncResult {
   sent: number;
@@ -32,6 +32,7 @@ const EXPLAINED_CODES: readonly string[] = [
   ErrorCode.CASE_CLOSED,
   ErrorCode.CASE_STATE_CONFLICT,
   'invalid_reason',
+  ErrorCode.REQUIRED_FINISH_PARTIAL,
   'answers_hash_required',
   'invalid_interview',
 ];
@@ -129,9 +130,13 @@ async function sendRevision(accountId: string, db: StoreHandle, { text, row }: S
   if (!row.reason_code || !row.frozen_json || !row.answers_sha256 || !row.completion) {
     throw new NeedsAttention('invalid_revision_snapshot');
   }
-  // A missing interview is left for the revision's own request, whose refusal says more.
-  if (row.original_answers && isOvertaken(row, await unlessMissing(fetchDetail(accountId, row)))) {
-    throw new NeedsAttention(REVISION_OVERTAKEN);
+  if (row.original_answers) {
+    // A missing interview is left for the revision's own request, whose refusal says more.
+    const detail = await unlessMissing(fetchDetail(accountId, row));
+    if (isOvertaken(row, detail)) throw new NeedsAttention(REVISION_OVERTAKEN);
+    // An earlier version may have arrived without a reply. A refused reason is then chosen anew by that one's outcome.
+    const outcome = isRecord(detail) && answersIn(detail).interview_outcome;
+    if (isText(outcome)) row.original_outcome = outcome;
   }
   const reply = await sendTwice(accountId, row);
   if (!isValidAck(reply, row)) throw new NeedsAttention('invalid_revision_ack');

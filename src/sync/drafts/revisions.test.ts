@@ -208,6 +208,7 @@ test('a revision whose questionnaire is unknown can only be discarded', async ()
 test.each([
   [409, 'case_closed', 1, 'case_closed'],
   [409, 'other', 1, 'revision_rejected'],
+  [422, 'required_finish_partial', 1, 'required_finish_partial'],
   [404, undefined, 1, 'not_found'],
   [422, 'answers_hash_invalid', 2, 'answers_hash_invalid'],
   [422, 'answers_hash_invalid', 1, null],
@@ -227,6 +228,21 @@ test.each([
   expect(await getRevisionRow(phone.db, id)).toMatchObject({ state: 'editing', reason_code: 'more_information' });
   await discardRevision(phone.db, id);
   expect(await sendRefusal(phone.db, id)).toBeUndefined();
+});
+
+test('a finished interview can be revised on after a lost reply, with another reason', async () => {
+  const begun = { Id10013: 'yes', interview_outcome: 'partially_completed' };
+  const { id, edit, queue } = await submitted(begun, { valid: false, issues: [] });
+  await edit({ Id10017: 'First' });
+  await queue('finish_partial');
+  phone.server.misbehave({ path: REVISIONS, drop: 'after' });
+  await sync();
+  await edit({ Id10017: 'Second' });
+  await queue('finish_partial');
+  expect(await sync()).toEqual({ sent: 0, failed: 1, attention: 1 });
+  await reopenRevision(phone.db, id);
+  await queue('more_information');
+  expect(await sync()).toEqual({ sent: 1, failed: 0, attention: 0 });
 });
 
 test('a revision stays ready while a proxy says that its interview is not there', async () => {
