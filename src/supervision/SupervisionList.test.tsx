@@ -61,6 +61,11 @@ test("pages add up under the first one's counts, and a cursor does not outlive i
   expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull();
 });
 
+test('a scope with cases is not called empty because none of them needs a decision', async () => {
+  show(() => ({ cases: [], counts: {}, tiles: { total: 3 } }));
+  await screen.findByText('Nothing waiting for your decision.');
+});
+
 test('a form keeps its input through failures, and closes after a success though the case still offers it', async () => {
   const replies = [() => Promise.reject(new ApiError(409, 'wrong_state')), () => ({}), () => ({ case: row('A') })];
   show((path) => (path.endsWith('/cancel') ? replies.shift()?.() : { cases: [row('A')] }));

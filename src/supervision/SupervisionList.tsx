@@ -93,8 +93,11 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
         </Row>
       )}
       {rows.length === 0 && loading && <SkeletonCards />}
+      {/* A server may count by state only what the tile holds. */}
       {rows.length === 0 && cases.isCurrent && (
-        <Text style={styles.muted}>{t(sum(cases.counts) === 0 ? 'supervisionNoScope' : emptyKey)}</Text>
+        <Text style={styles.muted}>
+          {t(sum(cases.counts) === 0 && !cases.tiles.total ? 'supervisionNoScope' : emptyKey)}
+        </Text>
       )}
       <View aria-busy={loading} style={[sheet.column, !cases.isCurrent && sheet.outdated]}>
         {rows.map((row) => (
