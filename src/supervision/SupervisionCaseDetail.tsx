@@ -19,9 +19,11 @@ interface SupervisionCaseDetailProps extends Omit<CaseProps, 'row'> {
   deathId: string;
   /** Without it there is no back button. */
   onBack?: (() => void) | undefined;
+  /** After a change that leaves the case open. */
+  onChanged?: () => void;
 }
 
-export function SupervisionCaseDetail({ host, deathId, onBack, onDone }: SupervisionCaseDetailProps) {
+export function SupervisionCaseDetail({ host, deathId, onBack, onDone, onChanged }: SupervisionCaseDetailProps) {
   const styles = useUiStyles();
   const { request, openInterviewEdit } = host;
   const { data, error, reload } = useLoad(
@@ -76,7 +78,10 @@ export function SupervisionCaseDetail({ host, deathId, onBack, onDone }: Supervi
             )}
           </Row>
         )}
-        {host.identifierAction?.(row, () => void reload())}
+        {host.identifierAction?.(row, () => {
+          void reload();
+          onChanged?.();
+        })}
       </Card>
       <VisitNote note={data.visit_note} />
       <Card label={t('supervisionPossibleDuplicates')}>

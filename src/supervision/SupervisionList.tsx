@@ -62,7 +62,7 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
 
   if (openId) {
     const onBack = closeDetail ? undefined : () => show();
-    return <SupervisionCaseDetail {...{ host, onBack, onDone }} deathId={openId} />;
+    return <SupervisionCaseDetail {...{ host, onBack, onDone }} deathId={openId} onChanged={refresh} />;
   }
   const emptyKey = selection.tile === 'needs_decision' ? 'supervisionNoDecision' : 'supervisionNoCasesHere';
   return (

@@ -16,3 +16,16 @@ test('a submitted interview is reopened for its interviewer to revise', async ()
   const interviews = [...state.interviews.values()].filter(({ death_id }) => death_id === death?.death_id);
   expect(interviews).toMatchObject([{ workflow_state: 'sent_back_for_revision' }]);
 });
+
+test('a registration number that was added in the details stands in the list too', async () => {
+  openBrowserApp('/supervision', PRACTICE.supervisor, undefined, { deaths: 1 });
+  await press(/^Total in scope/);
+  const card = () => screen.findByTestId('supervision-case-RIVER-0001');
+  fireEvent.click(within(await card()).getByRole('button', { name: 'View details' }));
+  await press('Add registration number');
+  fireEvent.change(await screen.findByLabelText('Death registration number'), { target: { value: 'D/2026/7' } });
+  await press('Save');
+  await screen.findByText(/D\/2026\/7/);
+  await press('Back to cases');
+  await within(await card()).findByText(/D\/2026\/7/);
+});
