@@ -80,10 +80,10 @@ test('a form keeps its input through failures, and closes after a success though
   await waitFor(() => expect(screen.queryByRole('textbox')).toBeNull());
 });
 
-test('a case that was decided meanwhile is gone after a reload from the refused form', async () => {
+test.each([409, 422])('a case that was decided meanwhile is gone after a reload from the form (%i)', async (status) => {
   const lists = [[row('A')], []];
   show((path) => {
-    if (path.endsWith('/cancel')) throw new ApiError(409, 'wrong_state');
+    if (path.endsWith('/cancel')) throw new ApiError(status, 'wrong_state');
     return { cases: lists.shift(), counts: { registered: 1 } };
   });
   await press('Cancel case');

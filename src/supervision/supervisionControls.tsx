@@ -12,13 +12,16 @@ import { ApiError } from '../model/errors';
 import type { SupervisionHost } from './supervisionHost';
 import { supervisionErrorText } from './supervisionTexts';
 
+/** Refusals because the case isn't as the screen shows it. */
+const OUTDATED_CODES: readonly unknown[] = ['wrong_state', 'conflict', 'not_a_candidate', 'case_not_submitted'];
+
 /** Runs a form's request one at a time and keeps the text of its failure. */
 export function useSupervisionAction(host: SupervisionHost) {
   const { busy, message, attempt } = useAction();
   const [isOutdated, setOutdated] = useState(false);
   const send = (task: () => Promise<unknown>) =>
     void attempt(task, (error) => {
-      setOutdated(error instanceof ApiError && error.status === 409);
+      setOutdated(error instanceof ApiError && (error.status === 409 || OUTDATED_CODES.includes(error.code)));
       return supervisionErrorText(error, host.errorText);
     });
   return { busy, failure: { text: message, isOutdated }, send };
