@@ -157,6 +157,14 @@ describe('a death', () => {
     expect(death.fields).toMatchObject({ deceased_name: 'Natha Drishtant', informant_name: informant });
   });
 
+  test('is not called forbidden because the server was under maintenance', async () => {
+    await open(phone.deathOf(overdue).death_id);
+    await type('Name of the deceased', 'Natha Drishtant');
+    phone.server.misbehave({ path: '*/deaths/*', status: 403, code: 'maintenance' });
+    await press('Save');
+    await screen.findByText(/^The server is unavailable/);
+  });
+
   test("stays open with a warning when another case has its number, and locks once it can't be edited", async () => {
     const [first, second] = [...phone.server.state.deaths.values()];
     if (!first || !second) throw new Error('too few deaths');

@@ -15,7 +15,7 @@ import { ErrorCode } from '../../server/errorCodes';
 import { identifierFieldErrors, identifierWarnings } from '../../store/cases/identifiers';
 import { storedConsent } from '../../store/consent/consentStore';
 import { openInterviewerDb } from '../../store/db/interviewerDb';
-import { isRefusal } from '../../sync/upload/uploadErrors';
+import { isAccountGate, isRefusal } from '../../sync/upload/uploadErrors';
 
 export interface DeathEditScreen extends Pick<RegistrationHost, 'showMessage' | 'showInformant'> {
   /** `said` is shown where it leads. */
@@ -74,7 +74,8 @@ export function createDeathEdit(userId: string, deathId: string, screen: DeathEd
     }
     if (isConflict(ErrorCode.CASE_CLOSED)) return tell(t('idCaseClosed'));
     const refusal = error instanceof ApiError ? error : undefined;
-    if (refusal?.status === 403) return tell(t('serverForbidden'));
+    // Maintenance passes, and new terms can be accepted.
+    if (refusal?.status === 403 && !isAccountGate(error)) return tell(t('serverForbidden'));
     const identifierErrors = identifierFieldErrors(error);
     if (Object.keys(identifierErrors).length > 0) change({ identifierErrors });
     if (refusal?.status !== 422) return tell(errorText(error));
