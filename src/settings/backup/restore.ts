@@ -3,6 +3,7 @@ import type { SqlValue, StoreHandle } from '../../model/storeHandle';
 import { withDatabaseFile } from '../../platform/database';
 import { quoted } from '../../platform/sqliteCopy';
 import { isStandaloneId, standaloneProjectId } from '../../standalone/project';
+import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { runAlone, runInTransaction } from '../../store/db/dbTransaction';
 import { META } from '../../store/db/metaKeys';
 import { deleteDraftForGood } from '../../store/drafts/draftLifecycle';
@@ -109,6 +110,14 @@ async function restoreRegistrations(db: StoreHandle): Promise<RestoreResult> {
   return { restored: added.length, skipped: all.length - added.length };
 }
 
+/** Interviews of the file that a refusal has emptied on the phone: no file or coding belongs to them any more. */
+async function emptiedHere(db: StoreHandle): Promise<string[]> {
+  const rows = await db.getAllAsync<{ id: string; answers: string | null }>(
+    `SELECT id, ${member('envelope', 'data')} AS answers FROM main.drafts WHERE id IN (SELECT id FROM bak.drafts)`,
+  );
+  return rows.filter(({ answers }) => !holdsMoreThanRefusal(JSON.parse(answers ?? '{}'))).map(({ id }) => id);
+}
+
 /**
  * What is on the phone stays as it is. An interview that left it since, because the server has it, isn't sent again: that
  * would undo later corrections.
@@ -118,7 +127,9 @@ async function restoreUnsent(db: StoreHandle): Promise<RestoreResult> {
   const hasLeft = `NOT ${isHere} AND '${META.draftConfig}' || id IN (SELECT key FROM main.meta)`;
   const ids = await idsOf(db, 'SELECT id FROM bak.drafts');
   const added = await idsOf(db, `SELECT id FROM bak.drafts WHERE NOT ${isHere} AND NOT (${hasLeft})`);
-  const list = JSON.stringify(await idsOf(db, `SELECT id FROM bak.drafts WHERE NOT (${hasLeft})`));
+  const emptied = await emptiedHere(db);
+  const present = await idsOf(db, `SELECT id FROM bak.drafts WHERE NOT (${hasLeft})`);
+  const list = JSON.stringify(present.filter((id) => !emptied.includes(id)));
   await copyInterviews(db, list);
   await copyMetaOf(db, DRAFT_META_PREFIXES, list);
   // Another phone may have sent them since, so this one asks the server before it does.

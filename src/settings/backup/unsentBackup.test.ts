@@ -1,13 +1,14 @@
 import { getRegistration, listRegistrations } from '../../store/cases/registrations';
-import { getRegistrationConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
+import { getRegistrationConsent, saveDraftConsent, saveRegistrationConsent } from '../../store/consent/consentStore';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { deleteDraftForGood } from '../../store/drafts/draftLifecycle';
 import { countUnsentWork, getDraftRow } from '../../store/drafts/draftLists';
+import { saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { uploadQueuedWork } from '../../sync/upload/uploadQueue';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
-import { openTestStore } from '../../testing/testStore';
-import { askConsent, DECEASED, queueDeath, queueInterview } from '../../testing/testWork';
+import { openTestStore, testCoding } from '../../testing/testStore';
+import { askConsent, DECEASED, queueDeath, queueInterview, takePhoto } from '../../testing/testWork';
 import { writeBackup } from './backup';
 import { restoreBackup } from './restore';
 
@@ -59,6 +60,20 @@ test('an interview that was sent and corrected since its backup is not replaced 
   expect(interviews()).toMatchObject([corrected]);
   expect(await getDraftRow(newPhone, draftId)).toMatchObject({ upload_issue: 'overtaken' });
   await newPhone.closeAsync();
+});
+
+test('a photo and a coding come back to their interview, unless its respondent has refused since', async () => {
+  const { userId, db } = phone;
+  for (const id of ['agreed', 'refused']) {
+    await queueInterview(db, { Id10013: 'yes', md_im1: await takePhoto(db, id, 'md_im1') }, { id });
+    await saveOfflineCoding(db, testCoding(id));
+  }
+  const uri = await writeBackup(db, userId, PASSPHRASE, new Date());
+  await db.execAsync('DELETE FROM attachments; DELETE FROM offline_coding');
+  await saveDraftConsent(db, 'refused', await askConsent(userId, db, 'refused'));
+  await restoreBackup(db, userId, uri, PASSPHRASE);
+  const held = 'SELECT draft_id AS id FROM attachments UNION ALL SELECT client_draft_id FROM offline_coding';
+  expect(await db.getAllAsync(held)).toEqual([{ id: 'agreed' }, { id: 'agreed' }]);
 });
 
 test.each([
