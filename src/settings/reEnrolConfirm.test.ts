@@ -1,6 +1,8 @@
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts, loadDevice } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { signIn } from '../accounts/signIn';
+import { signOut } from '../accounts/signOut';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { shown } from '../platform/dialogs.node';
 import {
@@ -43,6 +45,17 @@ test.each([
   expect(shown.at(-1)).toMatchObject({ message: expect.stringContaining(name), buttons: [expect.anything()] });
   await expect(reEnrolDevice(await loadAccounts(), lock)).rejects.toThrow('unsent_work');
   expect(await loadDevice()).toBeDefined();
+});
+
+test('a colleague who is signed in too has to sign out, as both profiles are never open together', async () => {
+  const { colleague, password } = PRACTICE;
+  const way = expect.stringMatching(/Grace Udaharan: locked.*\n\nOnly one profile .* sign out\./);
+  await signIn(colleague.email, password);
+  await confirmReEnrol(await loadAccounts(), () => {});
+  expect(shown.at(-1)).toMatchObject({ message: way, buttons: [expect.anything()] });
+  await signOut(colleague.userId);
+  await reEnrolDevice(await loadAccounts(), lock);
+  expect(await loadDevice()).toBeUndefined();
 });
 
 test('a sent interview that stayed for its coding is named, but keeps nobody here', async () => {

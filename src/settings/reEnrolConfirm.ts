@@ -24,6 +24,9 @@ async function unsentReasons(all: readonly AccountRecord[]): Promise<{ blocked: 
     else if (count > 0) blocked.push(t('reEnrolUnsentName', { name, count }));
     else if (copies) kept.push(name);
   }
+  // Opening a profile locks the others, so no two of them can ever be counted together.
+  const signedIn = accounts.filter(({ signed_out }) => !signed_out);
+  if (blocked.length > 0 && signedIn.length > 1) blocked.push('', t('reEnrolOneOpen'));
   return { blocked, kept };
 }
 

@@ -76,6 +76,7 @@ export const ownTexts = {
   clockAskBody: 'This phone shows {now}. Without the server, only you can tell.',
   clockIsRight: 'Yes, it is right',
   dataRestoreKeptOpen: 'What is open on this phone was not replaced. Close it, then restore again.',
+  reEnrolOneOpen: 'Only one profile can be open at a time. Let whoever uses another one open it, send its work and sign out. Then try again.',
   termsLater: 'The server could not be reached. Go on working; you will be asked again later.',
   maintenanceTitle: 'Server maintenance',
   maintenanceBody: 'Coding, review and supervision open again by themselves when it is over. Interviews go on meanwhile.',
