@@ -28,8 +28,10 @@ test('the saved profile stands in for the server until the access changes', asyn
   const rights = expect.arrayContaining(['Coder · Whole project · Coding allowed']);
   const projects = expect.arrayContaining([expect.objectContaining({ rights, localCoding: 'Eligible' })]);
   expect(await load()).toMatchObject({ current: true, profile: { projects } });
-  phone.server.misbehave({ path: ACCESS, drop: 'before', times: 1 });
-  expect(await load()).toMatchObject({ current: false, profile: { projects } });
+  for (const away of [{ drop: 'before' }, { status: 503 }, { proxyPage: true }] as const) {
+    phone.server.misbehave({ path: ACCESS, times: 1, ...away });
+    expect(await load()).toMatchObject({ current: false, profile: { projects } });
+  }
 
   phone.server.state.users.get(userId)?.grants.pop();
   await refreshAccessSummary(userId);
@@ -39,8 +41,8 @@ test('the saved profile stands in for the server until the access changes', asyn
 test('a refusal clears the saved profile, and a lock or another server hides it', async () => {
   await load();
   await expect(loadAccessProfile(userId, 'active', 'https://other.example', true)).rejects.toThrow(UNAVAILABLE);
-  phone.server.misbehave({ path: ACCESS, status: 500, times: 1 });
-  await expect(load()).rejects.toMatchObject({ status: 500 });
+  phone.server.misbehave({ path: ACCESS, status: 429, times: 1 });
+  await expect(load()).rejects.toMatchObject({ status: 429 });
   await expect(load(true)).rejects.toThrow(UNAVAILABLE);
   await load();
   await lockAll();

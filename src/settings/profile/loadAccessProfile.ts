@@ -8,6 +8,7 @@ import type { AccountRecord, Slot } from '../../model/account';
 import { malformedReply } from '../../model/errors';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
+import { isOutOfReach } from '../../server/network';
 import { getOfflineProfile, type OfflineProfile } from '../../standalone/offlineProfile';
 import { isUnlocked, openInterviewerDb } from '../../store/db/interviewerDb';
 import { getMeta, setMeta } from '../../store/db/meta';
@@ -54,14 +55,14 @@ async function currentAccount(userId: string, slot: Slot, server: string | undef
   return account;
 }
 
-/** Nothing without a network. Any other failure casts doubt on what was saved. */
+/** Nothing while the server has no say. Any other failure casts doubt on what was saved. */
 async function fetchSummary(db: StoreHandle, userId: string): Promise<AccessSummary | undefined> {
   try {
     const summary = await refreshAccessSummaryForAction(userId);
     if (summary.user.user_id !== userId) throw malformedReply();
     return summary;
   } catch (error) {
-    if (error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')) return undefined;
+    if (isOutOfReach(error)) return undefined;
     await setMeta(db, PROFILE_KEY, null);
     throw error;
   }
