@@ -1,10 +1,12 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
+import { useEffect } from 'react';
 import { Text } from 'react-native';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { forgetDevice, loadAccounts } from '../accounts/accounts';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
+import { useAppState } from '../app-state/appState';
 import type { SyncServices } from '../app-state/services';
 import { shown } from '../platform/dialogs.node';
 import { setSecureItem } from '../platform/secureStore.node';
@@ -16,6 +18,7 @@ import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb 
 import { openPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
 import { NativeSettings } from './NativeSettings';
+import { ProfileAccess } from './profile/ProfileAccess';
 
 const { interviewer, password } = PRACTICE;
 const PIN = '246810';
@@ -75,6 +78,24 @@ test('whoever has not entered the PIN sees no phones of the account, and cannot 
   await waitFor(() => expect(phone.asked('/devices')).toBe(1));
   cleanup();
   await deleteInterviewerDb(interviewer.userId);
+});
+
+function ProfileDuringWork() {
+  const { holdRefresh } = useAppState();
+  useEffect(holdRefresh, [holdRefresh]);
+  return <ProfileAccess />;
+}
+
+test('the profile tells of a changed right while a case or a registration is open', async () => {
+  const { email, userId } = PRACTICE.interviewerAndCoder;
+  await passwordEnrolAndSignIn(PROJECT_SERVER, email, password, 'Test phone', '0.3.31');
+  await createInterviewerDb(userId, PIN);
+  phone.server.state.users.get(userId)?.grants.pop();
+  const pages = { _layout: () => <RootLayout services={services} />, 'profile-access': ProfileDuringWork };
+  openPages(pages, `/profile-access?userId=${userId}`);
+  await screen.findByText('Roles: Interviewer, Death reporter');
+  cleanup();
+  await deleteInterviewerDb(userId);
 });
 
 test('the consent notice is changed only after the PIN, which its card leads to', async () => {

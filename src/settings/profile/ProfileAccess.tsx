@@ -27,12 +27,14 @@ function useProfileAccess() {
   const available = useUnlocked(userId) && profileAccountAvailable(account);
   const server = account?.standalone ? undefined : shell.server;
   const { offline } = shell.sync;
+  const digest = account?.coding_history_access;
   const { data, loading, reload } = useLoad(
     available ? [userId, slot, server] : null,
-    () => loadAccessProfile(userId, slot, server, offline),
+    async () => ({ ...(await loadAccessProfile(userId, slot, server, offline)), knownDigest: digest }),
     { paused: !useIsFocused(), version: offline },
   );
-  const isOutdated = data?.kind === 'server' && data.profile.accessDigest !== account?.coding_history_access;
+  // While a case or a registration is open, the account stays as it was, and the profile may be newer.
+  const isOutdated = data?.kind === 'server' && ![data.profile.accessDigest, data.knownDigest].includes(digest);
   return { available, shown: isOutdated ? undefined : data, loading, reload };
 }
 
