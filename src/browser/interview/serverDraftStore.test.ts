@@ -271,6 +271,21 @@ test.each([
   expect([onServer(), browser.kept.size]).toEqual([expected, 0]);
 });
 
+test('the user chooses also where the server does not say what has overtaken the kept answers', async () => {
+  const { browser, open, onServer } = await start();
+  const [tab, other] = [await open(), await open()];
+  await other.write({ fever: 'yes' });
+  const { fetch } = browser.server;
+  browser.server.fetch = async (request) => {
+    const reply = await fetch(request);
+    return Response.json({ ...(await reply.json()), last_change: undefined }, reply);
+  };
+  await expect(tab.write({ age: 61 })).rejects.toMatchObject({ code: 'draft_stale' });
+  const { store } = await open();
+  await store.useOvertakenAnswers();
+  expect([onServer(), browser.kept.size]).toEqual([{ age: 61 }, 0]);
+});
+
 test('a refusal waits for its confirmation, then leaves nothing else and cannot be overwritten', async () => {
   const { browser, open, record, onServer } = await start();
   record.answers_json = JSON.stringify({ name: 'Ramesh', device: 'phone' });

@@ -428,8 +428,12 @@ export class ServerDraftStore {
     this.staleKept = undefined;
     const kept = readKeptDraft(draftId);
     if (!kept || kept.baseUpdatedAt === updatedAt) return kept?.data;
-    const change = readLastChange(lastChange);
+    let change = readLastChange(lastChange);
     if (!change?.refusal && kept.unanswered?.includes(answersDigest(answers))) return kept.data;
+    // Not every server says what has changed. That it was a refusal shows in the answers.
+    if (!change && !isRefused(answers) && holdsMoreThanRefusal(answers)) {
+      change = { at: updatedAt, via: null, by_you: null, name: null, refusal: false };
+    }
     if (change && !change.refusal) this.staleKept = { data: kept.data, change };
     else forgetKeptDraft(draftId);
     return undefined;
