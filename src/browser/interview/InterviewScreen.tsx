@@ -144,7 +144,7 @@ function Interview(props: InterviewProps) {
 
 function Questionnaire({ interview, page }: { interview: OpenInterview; page: ReturnType<typeof useInterview> }) {
   const { detail, draftId, runtime, server, store } = interview;
-  const { attachments, language, restored, revision, saving } = page;
+  const { attachments, isSubmitting, language, restored, revision, saving } = page;
   const theme = useWhoFormTheme();
   const packRevision = useFormPackRevision();
   const locked = useMemo(() => lockedNames(detail.prefill), [detail.prefill]);
@@ -169,7 +169,11 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
           <Button kind="secondary" label={t('retry')} onPress={page.retryRestore} />
         </Row>
       )}
-      <div id={FORM_ELEMENT_ID} style={{ minWidth: 0, visibility: isReady ? undefined : 'hidden' }}>
+      <div
+        id={FORM_ELEMENT_ID}
+        inert={isSubmitting}
+        style={{ minWidth: 0, visibility: isReady ? undefined : 'hidden', opacity: isSubmitting ? 0.6 : undefined }}
+      >
         <runtime.WhoVaForm
           key={page.formKey}
           theme={theme}

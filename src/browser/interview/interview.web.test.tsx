@@ -124,6 +124,19 @@ test('an interview that ended early is submitted with what it has, and may be co
   expect(await endEarly()).toMatchObject({ outcome: 'partially_completed', answers: corrected });
 });
 
+test('an interview takes no answers that its submission would lack', async () => {
+  const { projectId, siteId } = gated;
+  const { misbehave } = openBrowserApp(`/interview?projectId=${projectId}&siteId=${siteId}`, PRACTICE.severalProjects);
+  await press(/Interview outcome/);
+  await choose('Partially completed');
+  await press('Complete');
+  misbehave({ path: '*/submit', delayMs: 300, status: 503 });
+  await press('Finish as incomplete');
+  const isLocked = () => screen.getByTestId('section-heading').closest('[inert]') !== null;
+  await waitFor(() => expect(isLocked()).toBe(true));
+  await waitFor(() => expect(isLocked()).toBe(false));
+});
+
 test('an interview that was begun on another version of the built-in questionnaire keeps its answers', async () => {
   const { projectId, siteId } = gated;
   const { state, load, misbehave } = openBrowserApp(

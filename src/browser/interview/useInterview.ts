@@ -89,6 +89,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
   const [summary, setSummary] = useState(() => summaryAnswers(interview.answers));
   const [welcomeNote, setWelcomeNote] = useState(interview.welcomeNote);
   const [serverProblems, setServerProblems] = useState<ServerProblem[]>();
+  const [isSubmitting, setSubmitting] = useState(false);
   const form = useRef<UniversalWhoVaSession>(undefined);
   /** The form's answers as last seen, once it has loaded the draft. */
   const seen = useRef<Answers>(undefined);
@@ -162,6 +163,7 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
       await saving.save();
       return revision.send(completion, isCurrent);
     }
+    setSubmitting(true);
     try {
       const submission = { bootstrap, draftId, server, save: saving.save, sendAttachments: attachments.send };
       const outcome = await submitInterview(submission, completion);
@@ -179,6 +181,8 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
       if (error.status !== 422) throw error;
       setServerProblems(submissionProblems(error));
       saving.controller.current?.showProblems();
+    } finally {
+      setSubmitting(false);
     }
   }
   const submitErrorText =
@@ -202,6 +206,8 @@ export function useInterview({ interview, bySupervisor, returnRoute, onClosed }:
     /** Nothing until the form has read its draft, or failed to. */
     restored: restore?.formKey === formKey ? restore.status : undefined,
     retryRestore: () => setAttempts(attempts + 1),
+    /** Its files can take minutes, and the submission lacks whatever is answered meanwhile. */
+    isSubmitting,
     formProps: {
       // The form takes no end of the interview from a draft, and would drop that of a revised one.
       initialData: systemAnswers(saving.latestAnswers() ?? interview.answers, language.instrument),
