@@ -69,7 +69,9 @@ test('consent is refused on the notice only once the answers have left the serve
   await screen.findByRole('button', { name: 'Respondent refuses' });
   const [draft] = [...state.drafts.values()];
   Object.assign(draft ?? {}, { answers_json: '{"Id10007":"Sunita Misal","Id10013":"yes"}' });
+  misbehave({ path: '*/consent-config', status: 503 });
   load(`/interview?draftId=${draft?.draft_id}`);
+  await press(t('retry'));
   const refuse = async () => {
     await press('Respondent refuses');
     await press('Yes, delete the interview');

@@ -1,6 +1,6 @@
 // The respondent's consent to a server draft, and its refusal: by a consent record, or by a "no" in the questionnaire.
 import { useState } from 'react';
-import { fetchProjectConsentConfig } from '../../interview/consent/projectConsentConfig';
+import { readProjectConsentConfig } from '../../interview/consent/projectConsentConfig';
 import { useRespondentConsent } from '../../interview/consent/useRespondentConsent';
 import { useWhoNoConfirm } from '../../interview/consent/useWhoNoConfirm';
 import { createChecks } from '../../lib/check';
@@ -38,7 +38,7 @@ export function useDraftConsent(
   const refusal = useRespondentConsent();
   const [reverts, setReverts] = useState(0);
   const [unconfirmed, setUnconfirmed] = useState<{ refuse(): Promise<unknown> }>();
-  const readConfig = () => fetchProjectConsentConfig(detail.draft.project_id, csrf);
+  const readConfig = () => readProjectConsentConfig(detail.draft.project_id, csrf);
 
   function enterRefusal(): void {
     server?.enterRefusal();
