@@ -11,6 +11,7 @@ import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
 import { DeathsListPanel } from '../deaths/DeathsListPanel';
 import { useAppState } from '../session/appState';
+import { guardedNavigate } from '../shell/navigationGuard';
 import { ErrorLine, Note } from '../shell/pageParts';
 import { WebShell } from '../shell/WebShell';
 import { SupervisionPanel } from '../supervision/SupervisionPanel';
@@ -61,7 +62,8 @@ function Registration({ bootstrap }: { bootstrap: ClientBootstrap }) {
                   kind="secondary"
                   label={t('reportedDeaths')}
                   disabled={saving.busy}
-                  onPress={() => page.showList()}
+                  // The list gives a correction up; a new registration waits for the way back.
+                  onPress={() => (form.edited ? guardedNavigate(() => page.showList()) : page.showList())}
                 />
               </Row>
             )}

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import { choose, fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
@@ -49,6 +49,26 @@ test('leaving a registration asks, without offering a save that the page cannot 
   expect(screen.queryByRole('button', { name: 'Save and leave' })).toBeNull();
   await press('Stay on this page');
   screen.getByDisplayValue('Ramesh Misal');
+});
+
+test('a correction is not given up for the list without a question', async () => {
+  const { userId } = PRACTICE.interviewer;
+  openBrowserApp(
+    ({ deaths }) => {
+      const own = [...deaths.values()].find((death) => death.registered_by === userId);
+      return `/death-registration?deathId=${own?.death_id}`;
+    },
+    PRACTICE.interviewer,
+    undefined,
+    { deaths: 3 },
+  );
+  fireEvent.change(await screen.findByLabelText('Remarks'), { target: { value: 'Call first' } });
+  await press('Reported deaths');
+  await press('Stay on this page');
+  screen.getByDisplayValue('Call first');
+  await press('Reported deaths');
+  await press('Leave without saving');
+  await screen.findByRole('button', { name: 'Register a death' });
 });
 
 test('a refusal asks before it empties the form, can be taken back, and is saved for its unit', async () => {
