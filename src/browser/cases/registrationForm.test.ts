@@ -23,6 +23,7 @@ const RECORD = {
   deceased: { name: 'Ramesh', sex: 'male', date_of_death: '2026-01-05', age_years: 61 },
   household_address: { latitude: 1, longitude: 2 },
   informant: { name: 'Sunita', phone: '12345' },
+  abha_number: '12345',
   identifiers: [{ code: 'OLD', value: '7' }],
 };
 const edit = (changes = {}) => formOfRecord({ ...RECORD, ...changes }, { kind: 'case' });

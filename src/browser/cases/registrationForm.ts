@@ -178,10 +178,12 @@ const ofTypes = (values: ByCode, types: readonly IdentifierType[]): ByCode =>
 
 /** `types`: those whose fields are shown. */
 export function formProblems(form: RegistrationForm, types: readonly IdentifierType[], today = localToday()) {
-  // A number that was wrong before is not this correction's business.
-  const oldPhones = (['informant_phone', 'informant_phone_2'] as const).filter((name) => isUnchanged(form, name));
+  // A number that was wrong before is not this correction's business, and for the last two the page has no field.
+  const old = (['informant_phone', 'informant_phone_2', 'abha_number', 'abha_address'] as const).filter((name) =>
+    isUnchanged(form, name),
+  );
   const errors: FieldTexts = {
-    ...without(validateRegistration(form.fields, today), ...oldPhones),
+    ...without(validateRegistration(form.fields, today), ...old),
     ...missingAgeInfoIssue(form),
   };
   const found = identifierIssues(types, ofTypes(form.identifiers, types), !form.edited);
