@@ -41,6 +41,15 @@ test('numbers that could not be loaded are asked for again, and the form stays',
   screen.getByDisplayValue('Ramesh Misal');
 });
 
+test('a look at the reported deaths leaves a registration as it was typed', async () => {
+  openBrowserApp('/death-registration', PRACTICE.interviewer);
+  await fillRegistration('Ramesh Misal');
+  fireEvent.change(await screen.findByLabelText('Household number'), { target: { value: '1204' } });
+  await press('Reported deaths');
+  await press('Register a death');
+  for (const typed of ['Ramesh Misal', '1204']) screen.getByDisplayValue(typed);
+});
+
 test('leaving a registration asks, without offering a save that the page cannot make', async () => {
   await openForm();
   await fillRegistration('Ramesh Misal');

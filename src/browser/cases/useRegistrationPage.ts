@@ -99,7 +99,7 @@ export function useRegistrationPage(bootstrap: ClientBootstrap) {
   function showList(done = false, notice = ''): void {
     setForm((held) => {
       if (held.edited) return emptyForm(firstPlace);
-      return done || held.created ? emptyForm(held.place) : { ...held, identifiers: {}, identifierErrors: {} };
+      return done || held.created ? emptyForm(held.place) : held;
     });
     setLines({ error: '', notice });
     setListMode(true);
