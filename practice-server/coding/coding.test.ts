@@ -195,6 +195,15 @@ test('a long history comes in pages, the newest first', async () => {
   expect(older.next_cursor).toBeNull();
 });
 
+test('an interviewer reads the answers that they have sent, before anybody codes them', async () => {
+  const { email, userId } = PRACTICE.surveyor;
+  const own = [...server.state.interviews.values()].find(
+    ({ user_id, workflow_state }) => user_id === userId && workflow_state === 'ready_for_coding',
+  );
+  const desk = await deskOf(server, { email });
+  expect((await desk.getWorkspace(own?.va_sid ?? '', 'view')).step).toBe('view');
+});
+
 test('searches know both classifications and the VA causes', async () => {
   const sid = await take('COAST');
   const { results } = await coder.searchIcd(sid, 'icd10', 'heart attack');

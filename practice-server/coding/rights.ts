@@ -80,18 +80,22 @@ export function heldCase(c: Context, practice: Practice, wanted?: CodingRole): H
   return { ...open, role, act: () => ({ at: practice.stamp(), user_id: who.user.user_id, role }) };
 }
 
-/** The case of the path, for reading. A coder reads an uncoded case only by taking it, unless they have coded it before. */
+/**
+ * The case of the path, for reading. Its interviewer always may. A coder reads an uncoded case only by taking it, unless they
+ * have coded it before.
+ */
 export function viewedCase(c: Context, practice: Practice): OpenCase {
   const open = caseOfPath(c, practice);
   const { state } = practice;
   const { interview, who } = open;
   const { user } = who;
+  const isOwn = interview.user_id === user.user_id;
   const oversees = user.is_admin || hasRole(state, user, interview, OVERSEES);
   const codes = !!user.mentor_institute || hasRole(state, user, interview, [...ROLES.coder, ...ROLES.reviewer]);
   const hasCoded = [interview.work.coder.final, ...interview.work.replaced.map((old) => old.assessment)].some(
     (assessment) => assessment?.user_id === user.user_id,
   );
   const reads = codes && counts(state, interview) && (isLocked(interview) || hasCoded);
-  if (interview.work.withdrawn || !(oversees || reads)) throw new Refused(403, 'forbidden');
+  if (interview.work.withdrawn || !(isOwn || oversees || reads)) throw new Refused(403, 'forbidden');
   return open;
 }
