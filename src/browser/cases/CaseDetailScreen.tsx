@@ -190,7 +190,7 @@ function Submitted({ page: { busy, open, routes }, found }: Props) {
             kind="secondary"
             label={t('viewSubmittedAnswers')}
             disabled={busy}
-            onPress={() => open('/workspace', { vaSid, mode: 'view' })}
+            onPress={() => open(routes.codingCase, { vaSid, mode: 'view' })}
           />
         )}
         {correction && (

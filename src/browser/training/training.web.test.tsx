@@ -48,6 +48,26 @@ test('a case that another trainee has coded is reviewed inside the training', as
   expect(asked.filter((path) => path.includes('/reviewing/') && !path.includes('training=1'))).toEqual([]);
 });
 
+test('the answers that a trainee has sent are read inside the training', async () => {
+  const { projectId, siteId } = PRACTICE.projects.training;
+  const { userId } = PRACTICE.trainingPending;
+  const { asked } = openBrowserApp(
+    ({ deaths, interviews }) => {
+      const [death] = deaths.values();
+      const interview = [...interviews.values()].find(({ project_id }) => project_id === projectId);
+      if (!death || !interview) throw new Error('the training has no interview');
+      Object.assign(death, { project_id: projectId, site_id: siteId, state: 'submitted' });
+      Object.assign(interview, { death_id: death.death_id, user_id: userId });
+      return `/training/interview/case?deathId=${death.death_id}`;
+    },
+    PRACTICE.trainingPending,
+    undefined,
+    { deaths: 3 },
+  );
+  await press('View submitted answers');
+  await waitFor(() => expect(asked.find((path) => path.includes('mode=view'))).toContain('training=1'));
+});
+
 test('null for the participations is the same as none', () => {
   expect(trainingMeOf({ participations: null, areas: null })).toEqual({
     participations: [],
