@@ -2,6 +2,7 @@ import { useRouter } from 'expo-router';
 import { Button } from '../../kit/phone/phoneControls';
 import { t } from '../../language/i18n';
 import { TRAINING_REPORTING_ROUTE } from '../../server/training';
+import { CollectionBanners } from '../collection/CollectionBanners';
 import { CollectionPanel } from '../collection/CollectionScreen';
 import { DeathsListPanel } from '../deaths/DeathsListPanel';
 import { useAppState } from '../session/appState';
@@ -25,6 +26,8 @@ export function TrainingInterview() {
       <TrainingChecklistView area="interview" me={me} error={error} />
       {me && (
         <>
+          {/* Supervisors return here from a correction; the interviewers' list has banners of its own. */}
+          {!interviews && <CollectionBanners shownCases={[]} training />}
           {trainsAs(me, 'interview_supervisor') && <SupervisionPanel />}
           <Headline>{t('trainingWorkList')}</Headline>
           {interviews ? <CollectionPanel training /> : <DeathsListPanel headerAction={report} />}

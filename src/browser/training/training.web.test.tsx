@@ -68,6 +68,15 @@ test('the answers that a trainee has sent are read inside the training', async (
   await waitFor(() => expect(asked.find((path) => path.includes('mode=view'))).toContain('training=1'));
 });
 
+test('a trainee who only supervises is told that a correction was submitted', async () => {
+  const { projectId } = PRACTICE.projects.training;
+  openBrowserApp('/training/interview?submitted=correction', PRACTICE.trainingPending, ({ users }) => {
+    const grants = (['interview_supervisor', 'coder'] as const).map((role) => ({ project_id: projectId, role }));
+    Object.assign(users.get(PRACTICE.trainingPending.userId) ?? {}, { grants });
+  });
+  await screen.findByText('The correction was submitted.');
+});
+
 test('null for the participations is the same as none', () => {
   expect(trainingMeOf({ participations: null, areas: null })).toEqual({
     participations: [],
