@@ -123,14 +123,14 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
           <TabBar
             tab={tab}
             labels={{
-              interviews: `${t('myInterviews')} (${items.length})`,
+              interviews: t('myInterviews') + (lists ? ` (${items.length})` : ''),
               deaths: `${t('reportedDeaths')} (${deathCount(deaths)})`,
             }}
             onTab={(name) => router.setParams({ tab: name })}
           />
           {tab === 'deaths' ? (
             <DeathsList list={deaths} showProject={false} />
-          ) : (
+          ) : lists ? (
             <InterviewList
               items={items}
               contexts={contexts}
@@ -139,7 +139,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
               filters={filters}
               onFilters={(changes) => setFilters((before) => ({ ...before, ...changes }))}
             />
-          )}
+          ) : null}
         </>
       )}
     </>
