@@ -3,8 +3,8 @@ import { singleFlight } from '../../lib/singleFlight';
 import { runAsBackground } from '../../server/api';
 
 export interface RefreshHost {
-  /** Loads and shows the lists; false when one of them failed. Never rejects. */
-  load(): Promise<boolean>;
+  /** Loads and shows the lists; false when one of them failed. Never rejects. `asked`: by the user. */
+  load(asked: boolean): Promise<boolean>;
   /** The latest notification generation. */
   generation(): number;
   acknowledge(generation: number): void;
@@ -19,10 +19,10 @@ export function createCollectionRefresh(host: RefreshHost) {
   let loop: Promise<void> | undefined;
 
   /** Joins a refresh in flight, which covers only the notifications that had arrived when it began. */
-  const refresh = (): Promise<boolean> =>
+  const refresh = (asked = true): Promise<boolean> =>
     flights.run(async () => {
       const revision = host.generation();
-      if (!(await host.load()) || !host.isCurrent()) return false;
+      if (!(await host.load(asked)) || !host.isCurrent()) return false;
       acknowledged = Math.max(acknowledged, revision);
       host.acknowledge(revision);
       return true;
@@ -32,7 +32,8 @@ export function createCollectionRefresh(host: RefreshHost) {
     while (pending > acknowledged && host.isCurrent()) {
       pending = 0;
       // A refresh that is joined stays the user's own. One that fails waits for the next notification.
-      if (await (flights.running() ?? runAsBackground(refresh))) pending = Math.max(pending, host.generation());
+      const flight = flights.running() ?? runAsBackground(() => refresh(false));
+      if (await flight) pending = Math.max(pending, host.generation());
     }
     loop = undefined;
   }

@@ -22,7 +22,7 @@ interface CollectionState {
 export function useCollection(bootstrap: ClientBootstrap, training: boolean, project: string | undefined) {
   const { notificationGeneration, acknowledgeAuthoritativeRefresh } = useAppState();
   const deaths = useDeathCases(bootstrap);
-  const { changeProject, refresh: refreshDeaths } = deaths;
+  const { changeProject, refresh: refreshDeaths, refreshInPlace } = deaths;
   const [state, setState] = useState<CollectionState>({ lists: undefined, refreshing: true, error: '' });
   const sessions = useLatest();
   const refresher = useRef<ReturnType<typeof createCollectionRefresh>>(undefined);
@@ -35,12 +35,12 @@ export function useCollection(bootstrap: ClientBootstrap, training: boolean, pro
     const isCurrent = sessions.start();
     const change = (changes: Partial<CollectionState>) => isCurrent() && setState((now) => ({ ...now, ...changes }));
     const { csrf, links } = bootstrap;
-    async function load(): Promise<boolean> {
+    async function load(asked: boolean): Promise<boolean> {
       change({ refreshing: true, error: '' });
       try {
         const { context: contexts } = await getIntakeContext(training ? { ...csrf, training } : csrf);
         const [deathsLoaded, open, submitted] = await Promise.all([
-          refreshDeaths(),
+          asked ? refreshDeaths() : refreshInPlace(),
           getDrafts(links.intakeDrafts, csrf),
           getSubmittedRevisions(csrf),
         ]);
@@ -58,12 +58,14 @@ export function useCollection(bootstrap: ClientBootstrap, training: boolean, pro
     }
     refresher.current = createCollectionRefresh({ load, generation, acknowledge, isCurrent });
     void refresher.current.refresh();
-  }, [bootstrap, training, refreshDeaths, sessions, generation, acknowledge]);
+  }, [bootstrap, training, refreshDeaths, refreshInPlace, sessions, generation, acknowledge]);
 
   useEffect(() => void refresher.current?.notified(notificationGeneration), [notificationGeneration]);
 
   const refresh = () => void refresher.current?.refresh();
-  useFailureRetry(Boolean(state.error || deaths.message), state.error || !deaths.moreFailed ? refresh : deaths.retry);
+  useFailureRetry(Boolean(state.error || deaths.message), () =>
+    state.error || !deaths.moreFailed ? refresher.current?.refresh(false) : deaths.retry(),
+  );
 
   return { ...state, deaths, refresh };
 }

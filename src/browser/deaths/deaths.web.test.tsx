@@ -74,6 +74,30 @@ describe('overlapping loads', () => {
     expect(shown()).toBe('c d e');
   });
 
+  test('a refresh in place keeps the rows of further pages', async () => {
+    const { loadMore, refreshInPlace, answer, shown } = await openList();
+    void loadMore();
+    await answer(1, 'e', 'f');
+    const refreshed = refreshInPlace();
+    await answer(2, 'b', 'c');
+    await answer(3, 'd', 'e');
+    await refreshed;
+    expect(shown()).toBe('b c d e');
+  });
+
+  test('a refresh in place leaves what a later one has brought', async () => {
+    const { loadMore, refresh, refreshInPlace, answer, shown } = await openList();
+    void loadMore();
+    await answer(1, 'e', 'f');
+    const refreshed = refreshInPlace();
+    await answer(2, 'c', 'd');
+    void refresh();
+    await answer(4, 'b', 'c');
+    await answer(3, 'e', 'f');
+    await refreshed;
+    expect(shown()).toBe('b c');
+  });
+
   test('after a failed page a retry keeps the rows', async () => {
     const { loadMore, retry, answer, refuse, shown } = await openList();
     const failing = loadMore();

@@ -39,14 +39,19 @@ export function createDeathCases(request: PageRequest | undefined) {
   let loadedOnce = false;
   let running = 0;
 
-  async function load(cursor: string | null, apply: (page: CaseListPage) => void): Promise<boolean> {
+  /** `inPlace` also loads the further pages that are shown. */
+  async function load(cursor: string | null, apply: (page: CaseListPage) => void, inPlace = false): Promise<boolean> {
     if (!request) return false;
     const { project } = store.get();
     loadedOnce = true;
     running += 1;
     change({ busy: true, message: '' });
     try {
-      const page = await request(cursor, project);
+      let page = await request(cursor, project);
+      while (inPlace && page.next_cursor && (page.cases ?? []).length < store.get().cases.length) {
+        const { cases = [], next_cursor = null } = await request(page.next_cursor, project);
+        page = { ...page, cases: [...(page.cases ?? []), ...cases], next_cursor };
+      }
       if (project === store.get().project) apply(page);
       return true;
     } catch (error) {
@@ -58,13 +63,21 @@ export function createDeathCases(request: PageRequest | undefined) {
     }
   }
 
-  /** False when the load failed. */
-  function refresh(): Promise<boolean> {
-    firstPages.cancel();
-    return load(null, ({ cases, counts, next_cursor }) =>
-      change({ cases: cases ?? [], counts: counts ?? {}, nextCursor: next_cursor ?? null }),
-    );
+  function loadFirst(inPlace: boolean): Promise<boolean> {
+    const isLatest = firstPages.start();
+    const apply = ({ cases, counts, next_cursor }: CaseListPage) => {
+      // The first of several pages can be older than what another refresh has brought meanwhile.
+      if (inPlace && !isLatest()) return;
+      change({ cases: cases ?? [], counts: counts ?? {}, nextCursor: next_cursor ?? null });
+    };
+    return load(null, apply, inPlace);
   }
+
+  /** False when the load failed. */
+  const refresh = (): Promise<boolean> => loadFirst(false);
+
+  /** For a refresh that the user didn't ask for: no row vanishes, nor what is typed in it. */
+  const refreshInPlace = (): Promise<boolean> => loadFirst(true);
 
   async function loadMore(): Promise<void> {
     const cursor = store.get().nextCursor;
@@ -87,7 +100,11 @@ export function createDeathCases(request: PageRequest | undefined) {
     if (loadedOnce) void refresh();
   }
 
-  return { get: store.get, subscribe: store.subscribe, operations: { refresh, loadMore, retry, changeProject } };
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    operations: { refresh, refreshInPlace, loadMore, retry, changeProject },
+  };
 }
 
 const requestFor =
