@@ -115,3 +115,21 @@ test('whoever interviews nobody goes on to the reported deaths, and each refusal
   const ages = [...state.refusals.values()].map(({ answers }) => answers.refusal_age_group);
   expect(ages).toEqual(['65_plus', 'child']);
 });
+
+test('a correction that somebody else was ahead of is made again, whatever became of the case meanwhile', async () => {
+  const { state, misbehave } = openBrowserApp(
+    ({ deaths }) => {
+      const own = [...deaths.values()].find((death) => death.registered_by === PRACTICE.interviewer.userId);
+      return `/death-registration?deathId=${own?.death_id}`;
+    },
+    PRACTICE.interviewer,
+    undefined,
+    { deaths: 3 },
+  );
+  await press('Undetermined');
+  for (const death of state.deaths.values()) death.state = 'submitted';
+  misbehave({ method: 'PATCH', path: '*', status: 409, code: 'death_stale' });
+  await press('Save');
+  await screen.findByText(/^This registration changed/);
+  screen.getByRole('button', { name: 'Save' });
+});

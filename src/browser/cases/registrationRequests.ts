@@ -35,26 +35,29 @@ export async function findOwnRegistration(csrf: CsrfContext, mine: boolean, deat
   return undefined;
 }
 
+const readCase = async ({ csrf, links }: ClientBootstrap, deathId: string): Promise<JsonObject> =>
+  is.record((await getCaseDetail(links.intakeCases, deathId, csrf))?.case, 'case');
+
 /** Nothing when the user's own registrations don't hold it. */
 export async function loadRegistration(
-  { csrf, links, capabilities, scope }: ClientBootstrap,
+  bootstrap: ClientBootstrap,
   deathId: string,
   kind: RecordSource['kind'],
 ): Promise<RegistrationForm | undefined> {
-  if (kind === 'case') {
-    return formOfRecord(is.record((await getCaseDetail(links.intakeCases, deathId, csrf))?.case, 'case'), { kind });
-  }
+  const { csrf, capabilities, scope } = bootstrap;
+  if (kind === 'case') return formOfRecord(await readCase(bootstrap, deathId), { kind });
   const found = await findOwnRegistration(csrf, capabilities.intake, deathId, scope === 'training');
   return found && formOfRecord({ ...found.row }, { kind, cursor: found.cursor });
 }
 
-/** The registration again, after somebody else has changed it. */
+/** The registration again, after somebody else has changed it: open for a correction, whatever its state is now. */
 export async function refreshEditedRegistration(bootstrap: ClientBootstrap, { deathId, source }: EditedRecord) {
   const { csrf, capabilities, scope } = bootstrap;
-  if (source.kind === 'case') return loadRegistration(bootstrap, deathId, 'case');
+  const reopened = (record: JsonObject) => formOfRecord({ ...record, state: undefined, status: undefined }, source);
+  if (source.kind === 'case') return reopened(await readCase(bootstrap, deathId));
   const page = await getRegisteredDeaths(csrf, capabilities.intake, source.cursor, scope === 'training');
   const row = page.deaths.find(({ death_id }) => death_id === deathId);
-  return row && formOfRecord({ ...row }, source);
+  return row && reopened({ ...row });
 }
 
 export async function createRegistration(body: object, csrf: CsrfContext) {
