@@ -20,6 +20,18 @@ async function chooseMissingUnit(): Promise<void> {
   await choose('Cedar block, North district < Hill state');
 }
 
+/** Of a death that the interviewer has registered. */
+const openCorrection = () =>
+  openBrowserApp(
+    ({ deaths }) => {
+      const own = [...deaths.values()].find((death) => death.registered_by === PRACTICE.interviewer.userId);
+      return `/death-registration?deathId=${own?.death_id}`;
+    },
+    PRACTICE.interviewer,
+    undefined,
+    { deaths: 3 },
+  );
+
 test('a death is registered in a unit of its project', async () => {
   const { deaths } = await openForm();
   await fillRegistration('Ramesh Misal');
@@ -50,6 +62,17 @@ test('a look at the reported deaths leaves a registration as it was typed', asyn
   for (const typed of ['Ramesh Misal', '1204']) screen.getByDisplayValue(typed);
 });
 
+test('a correction is done although a warning belongs to an identifier that the page cannot show', async () => {
+  clearIdentifierTypeCache();
+  const { state, misbehave } = openCorrection();
+  for (const death of state.deaths.values()) death.identifiers = { HH: '1204' };
+  misbehave({ path: '*/identifier-types', status: 500 });
+  await press('Undetermined');
+  await screen.findByText(/^Registration numbers could not be loaded/);
+  await press('Save');
+  await screen.findByText(/^Saved/);
+});
+
 test('leaving a registration asks, without offering a save that the page cannot make', async () => {
   await openForm();
   await fillRegistration('Ramesh Misal');
@@ -61,16 +84,7 @@ test('leaving a registration asks, without offering a save that the page cannot 
 });
 
 test('a correction is not given up for the list without a question', async () => {
-  const { userId } = PRACTICE.interviewer;
-  openBrowserApp(
-    ({ deaths }) => {
-      const own = [...deaths.values()].find((death) => death.registered_by === userId);
-      return `/death-registration?deathId=${own?.death_id}`;
-    },
-    PRACTICE.interviewer,
-    undefined,
-    { deaths: 3 },
-  );
+  openCorrection();
   fireEvent.change(await screen.findByLabelText('Remarks'), { target: { value: 'Call first' } });
   await press('Reported deaths');
   await press('Stay on this page');
@@ -117,15 +131,7 @@ test('whoever interviews nobody goes on to the reported deaths, and each refusal
 });
 
 test('a correction that somebody else was ahead of is made again, whatever became of the case meanwhile', async () => {
-  const { state, misbehave } = openBrowserApp(
-    ({ deaths }) => {
-      const own = [...deaths.values()].find((death) => death.registered_by === PRACTICE.interviewer.userId);
-      return `/death-registration?deathId=${own?.death_id}`;
-    },
-    PRACTICE.interviewer,
-    undefined,
-    { deaths: 3 },
-  );
+  const { state, misbehave } = openCorrection();
   await press('Undetermined');
   for (const death of state.deaths.values()) death.state = 'submitted';
   misbehave({ method: 'PATCH', path: '*', status: 409, code: 'death_stale' });

@@ -96,11 +96,14 @@ export function useRegistrationSaving(page: RegistrationPage) {
   async function saveChanges(edited: EditedRecord, isCurrent: () => boolean): Promise<void> {
     const changes = registrationChanges(form, edited, shownTypes);
     if (!hasEntries(changes)) return finishEdit(false);
-    const { updatedAt, warnings } = await saveRegistrationChanges(
+    const { updatedAt, warnings: all } = await saveRegistrationChanges(
       edited,
       { ...changes, consent: consent.toSend },
       csrf,
     );
+    // Each waits for an answer at its field, so one without a field would hold the form for good.
+    const isShown = ([code]: [string, string]) => shownTypes.some((type) => type.code === code);
+    const warnings = Object.fromEntries(Object.entries(all).filter(isShown));
     const { fields, position, identifiers } = form;
     change({
       dirty: false,
