@@ -51,7 +51,8 @@ export function CaseTableTab({ view, projectIds, request, causes, onStatus, onOp
         options={chips.map(({ key, labelKey, statuses }) => {
           const label = t(labelKey);
           const count = chipCount(page?.counts, statuses);
-          return { value: key, label: page ? t('statsChipCount', { label, count }) : label };
+          // A server may send no counts, and "All (0)" would stand above a full list.
+          return { value: key, label: page?.counts ? t('statsChipCount', { label, count }) : label };
         })}
         value={view.status ?? ALL}
         onChange={(key) => onStatus(key === ALL ? null : key)}

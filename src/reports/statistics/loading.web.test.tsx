@@ -1,8 +1,10 @@
-import { act, renderHook } from '@testing-library/react';
+import { act, render, renderHook, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { ApiError } from '../../model/errors';
 import { clearStatsCache } from '../../server/browser/statsCache';
 import { type Area, NO_AREA, type Query } from './areaRequests';
+import { CaseTableTab } from './CaseTableTab';
+import type { CaseView } from './statsView';
 import { useCasePages } from './useCasePages';
 import { loadCounts, useSummaries } from './useSummaries';
 
@@ -122,6 +124,15 @@ describe('case pages', () => {
     const { answer, rows } = await openStale();
     await answer(1, page('a', null));
     expect(rows()).toBe('a');
+  });
+
+  test('the status chips claim no count that the server has not sent', async () => {
+    const { transport, answer } = slowServer();
+    const view = { tab: 'codings', period: 'all' } as CaseView;
+    const tab = { view, projectIds: ['a'], request: transport, causes: undefined, onOpen: undefined };
+    render(<CaseTableTab {...tab} onStatus={() => {}} />);
+    await answer(0, page('ab', null));
+    screen.getByRole('button', { name: 'All' });
   });
 
   test('added pages survive the refresh, and stay out of the next query', async () => {
