@@ -65,3 +65,11 @@ test('a local station works while its computer has no network', async () => {
   await waitFor(() => expect(refresh.getAttribute('aria-disabled')).not.toBe('true'));
   expect([isOffline(), screen.queryAllByText(t('errNetwork')).length]).toEqual([false, 0]);
 });
+
+test('submissions restored by "Back" are loaded again, for what was done with one meanwhile', async () => {
+  const { asked } = openBrowserApp('/data', PRACTICE.dataManager);
+  const lists = () => asked.filter((path) => path.includes('/submissions?')).length;
+  await screen.findByText(/submissions · page/);
+  fireEvent(window, Object.assign(new Event('pageshow'), { persisted: true }));
+  await waitFor(() => expect(lists()).toBe(2));
+});

@@ -46,6 +46,7 @@ export function DataScreen() {
 
 function Data({ bootstrap }: { bootstrap: ClientBootstrap }) {
   const router = useRouter();
+  const { restored } = useAppState();
   const { manage, redacted } = dataAccess(bootstrap);
   const request = useMemo(() => createWebWorkspaceTransport(bootstrap.csrf), [bootstrap.csrf]);
   const address = JSON.stringify(useLocalSearchParams());
@@ -65,7 +66,8 @@ function Data({ bootstrap }: { bootstrap: ClientBootstrap }) {
   const overview = useOverview({
     ...{ bootstrap, request, query },
     onQuery,
-    paused: tab !== 'overview',
+    // "Back" from a case can restore the page as it was left; what was done there shows once it loads again.
+    paused: tab !== 'overview' || restored,
   });
   const { changesDialog, confirmation } = overview.actions;
 
