@@ -76,7 +76,11 @@ function Data({ bootstrap }: { bootstrap: ClientBootstrap }) {
       {manage && <Tabs tab={tab} onTab={(next) => router.setParams({ tab: next === 'causes' ? next : undefined })} />}
       <View {...(manage && { role: 'tabpanel', 'aria-labelledby': tabId(tab) })} style={sheet.panel}>
         {tab === 'causes' ? (
-          <CausesTab {...{ request, options }} query={causes} onQuery={(next) => router.setParams(causesPatch(next))} />
+          <CausesTab
+            {...{ request, options }}
+            query={causes}
+            onQuery={(next) => router.setParams(causesPatch(next, causes))}
+          />
         ) : (
           <Overview {...overview} options={options} />
         )}

@@ -46,8 +46,13 @@ export function parseCausesQuery(params: RouteParams): CausesQuery {
   };
 }
 
-export const causesPatch = (query: CausesQuery): Record<string, string | undefined> =>
-  Object.fromEntries(CAUSES_KEYS.map((key) => [key, query[key] || undefined]));
+/** Only what differs from `before`: the overview's lists of projects or sites, which are no choice here, must stay. */
+export function causesPatch(query: CausesQuery, before?: CausesQuery): Record<string, string | undefined> {
+  const isChanged = (key: keyof CausesQuery) => query[key] !== before?.[key];
+  // Sites belong to their project.
+  const keys = CAUSES_KEYS.filter((key) => isChanged(key) || (key === 'site' && isChanged('project')));
+  return Object.fromEntries(keys.map((key) => [key, query[key] || undefined]));
+}
 
 export function causesApiParams(query: CausesQuery): Record<string, string> {
   const { scheme_code, project, site, form_id, gender, date_from, date_to } = query;

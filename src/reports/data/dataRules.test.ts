@@ -3,6 +3,7 @@ import {
   buildTree,
   type CauseNode,
   causesApiParams,
+  causesPatch,
   parseCausesQuery,
   scopeSections,
   topCausesFor,
@@ -97,6 +98,14 @@ describe('the causes', () => {
   test('read the shared keys by their own rules, and never send the age', () => {
     const address = { project: 'A,B', site: 'S1', gender: 'not known', date_from: '1/2/2026', age: 'child' };
     expect(causesApiParams(parseCausesQuery(address))).toEqual({ site_id: 'S1', date_from: '1/2/2026' });
+  });
+
+  test.each([
+    [{ age: 'child' }, { age: 'child' }],
+    [{ project: 'C' }, { project: 'C', site: undefined }],
+  ])("the choice %j leaves the overview's other filters alone", (choice, patch) => {
+    const shown = parseCausesQuery({ project: 'A,B', site: 'S1,S2', gender: 'not known' });
+    expect(causesPatch({ ...shown, ...choice }, shown)).toStrictEqual(patch);
   });
 
   test('an age that has no list shows all ages, one with an empty list nothing', () => {
