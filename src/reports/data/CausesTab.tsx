@@ -20,6 +20,7 @@ import {
   type CausesQuery,
   causesApiParams,
   groupsFor,
+  parseCausesQuery,
   scopeSections,
   topCausesFor,
 } from './causesQuery';
@@ -61,7 +62,10 @@ interface CausesTabProps extends ViewProps {
 export function CausesTab({ request, options, ...view }: CausesTabProps) {
   const [retries, setRetries] = useState(0);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
+  const [formId, setFormId] = useState(view.query.form_id);
   const params = causesApiParams(view.query);
+  // A tap on the link also leaves the form ID's field, and follows the link before the address has answered.
+  const exported = causesApiParams(parseCausesQuery({ ...view.query, form_id: formId }));
   // Without the list, the select still offers the scheme in force.
   const schemes = useLoad([request], () => getCodSchemes(request)).data?.data ?? [];
   const { data: reply, error, loading } = useFetched(request, getCodAggregates, params, retries, causesErrorText);
@@ -74,7 +78,7 @@ export function CausesTab({ request, options, ...view }: CausesTabProps) {
 
   return (
     <>
-      <Controls {...view} {...{ options, schemes }} applied={reply?.filters?.scheme_code} />
+      <Controls {...view} {...{ options, schemes }} applied={reply?.filters?.scheme_code} onFormId={setFormId} />
       {/* Always there: a live region that appears with its text is not announced. */}
       <View role="status">
         {loading && <Note>{t('loading')}</Note>}
@@ -96,7 +100,7 @@ export function CausesTab({ request, options, ...view }: CausesTabProps) {
       ) : null}
       {reply && <Causes {...view} {...{ reply, expanded }} onToggle={toggle} />}
       <View>
-        <ExportLink href={codExportUrl(params)} label={t('causesExport')} />
+        <ExportLink href={codExportUrl(exported)} label={t('causesExport')} />
         <Caption>{t('causesExportNote')}</Caption>
       </View>
     </>
@@ -108,9 +112,11 @@ interface ControlsProps extends ViewProps {
   schemes: readonly CodScheme[];
   /** The scheme that the server took. */
   applied: string | undefined;
+  /** Gets the form ID as it is typed. */
+  onFormId: (text: string) => void;
 }
 
-function Controls({ query, onQuery, options, schemes, applied }: ControlsProps) {
+function Controls({ query, onQuery, options, schemes, applied, onFormId }: ControlsProps) {
   const set = (key: keyof CausesQuery) => (value: string) => onQuery({ ...query, [key]: value });
   const scheme = query.scheme_code || applied || '';
   const listed = schemes.map(({ scheme_code, scheme_name }) => ({ value: scheme_code, label: scheme_name }));
@@ -142,7 +148,7 @@ function Controls({ query, onQuery, options, schemes, applied }: ControlsProps) 
           value={matchGender(genders, query.gender) || query.gender}
           onChange={set('gender')}
         />
-        <FormInput value={query.form_id} onCommit={set('form_id')} />
+        <FormInput value={query.form_id} onType={onFormId} onCommit={set('form_id')} />
         <DateInput label={t('dataFilterDateFrom')} value={query.date_from} onChange={set('date_from')} />
         <DateInput label={t('dataFilterDateTo')} value={query.date_to} onChange={set('date_to')} />
       </View>
@@ -150,7 +156,13 @@ function Controls({ query, onQuery, options, schemes, applied }: ControlsProps) 
   );
 }
 
-function FormInput({ value, onCommit }: { value: string; onCommit: (formId: string) => void }) {
+interface FormInputProps {
+  value: string;
+  onType: (text: string) => void;
+  onCommit: (formId: string) => void;
+}
+
+function FormInput({ value, onType, onCommit }: FormInputProps) {
   const field = useFieldStyle();
   const [typed, setTyped] = useState({ value, text: value });
   if (typed.value !== value) setTyped({ value, text: value });
@@ -162,7 +174,10 @@ function FormInput({ value, onCommit }: { value: string; onCommit: (formId: stri
         aria-label={t('causesForm')}
         maxLength={64}
         value={typed.text}
-        onChange={({ target }) => setTyped({ value, text: target.value })}
+        onChange={({ target }) => {
+          setTyped({ value, text: target.value });
+          onType(target.value);
+        }}
         onBlur={commit}
         onKeyDown={({ key }) => key === 'Enter' && commit()}
         style={{ ...field, width: 150 }}

@@ -277,6 +277,12 @@ describe('the summaries', () => {
   });
 });
 
+test('the causes are exported for the form ID that was just typed', () => {
+  render(<Causes request={slowServer().request} />);
+  fireEvent.change(screen.getByLabelText('Form ID'), { target: { value: ' R1 ' } });
+  expect(screen.getByText('Export CSV').getAttribute('href')).toContain('?scheme_code=OLD&form_id=R1');
+});
+
 test('the causes tab explains a refusal, and switches the age without a request', async () => {
   const { request, answer, asked } = slowServer();
   render(<Causes request={request} />);
