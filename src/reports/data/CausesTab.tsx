@@ -69,6 +69,9 @@ export function CausesTab({ request, options, ...view }: CausesTabProps) {
   // Without the list, the select still offers the scheme in force.
   const schemes = useLoad([request], () => getCodSchemes(request)).data?.data ?? [];
   const { data: reply, error, loading } = useFetched(request, getCodAggregates, params, retries, causesErrorText);
+  // The scheme in force stays named while other filters are loading.
+  const [applied, setApplied] = useState<string>();
+  if (!loading && applied !== reply?.filters?.scheme_code) setApplied(reply?.filters?.scheme_code);
 
   function toggle(id: string): void {
     const next = new Set(expanded);
@@ -78,7 +81,7 @@ export function CausesTab({ request, options, ...view }: CausesTabProps) {
 
   return (
     <>
-      <Controls {...view} {...{ options, schemes }} applied={reply?.filters?.scheme_code} onFormId={setFormId} />
+      <Controls {...view} {...{ options, schemes, applied }} onFormId={setFormId} />
       {/* Always there: a live region that appears with its text is not announced. */}
       <View role="status">
         {loading && <Note>{t('loading')}</Note>}
@@ -120,7 +123,8 @@ function Controls({ query, onQuery, options, schemes, applied, onFormId }: Contr
   const set = (key: keyof CausesQuery) => (value: string) => onQuery({ ...query, [key]: value });
   const scheme = query.scheme_code || applied || '';
   const listed = schemes.map(({ scheme_code, scheme_name }) => ({ value: scheme_code, label: scheme_name }));
-  const unlisted = scheme && !listed.some(({ value }) => value === scheme) ? [{ value: scheme, label: scheme }] : [];
+  // Also while no scheme is in force: the browser would show the first one as chosen, which then can't be chosen.
+  const unlisted = listed.some(({ value }) => value === scheme) ? [] : [{ value: scheme, label: scheme }];
   const projects = options?.projects ?? [];
   const genders = options?.genders ?? [];
   const sites = (options?.sites ?? [])

@@ -74,8 +74,8 @@ function openOverview(address: TestPage['address'] = {}, options?: DmFilterOptio
   return page;
 }
 
-function Causes({ request }: { request: WebWorkspaceTransport }) {
-  const [query, setQuery] = useState(parseCausesQuery({ scheme_code: 'OLD' }));
+function Causes({ request, scheme_code = 'OLD' }: { request: WebWorkspaceTransport; scheme_code?: string }) {
+  const [query, setQuery] = useState(parseCausesQuery({ scheme_code }));
   return <CausesTab request={request} query={query} options={undefined} onQuery={setQuery} />;
 }
 
@@ -306,4 +306,16 @@ test('the causes tab explains a refusal, and switches the age without a request'
   expect(['1. Measles', '2 · 66.7%', 'Measles', 'R99', 'None.'].filter((text) => !isShown(text))).toEqual([]);
   expect(isShown(/^ICD-11 codes/)).toBe(false);
   expect(asked('/aggregates')).toHaveLength(2);
+});
+
+test('no scheme looks chosen in the causes tab while none is in force', async () => {
+  const { request, answer } = slowServer();
+  render(<Causes request={request} scheme_code="" />);
+  const scheme = () => screen.getByLabelText<HTMLSelectElement>('Scheme').value;
+  await answer('/schemes', { data: [{ scheme_code: 'VA', scheme_name: 'VA causes' }] });
+  await answer('/aggregates', { filters: { scheme_code: 'VA' } });
+  fireEvent.change(screen.getByLabelText('From date'), { target: { value: '2026-01-05' } });
+  expect([scheme(), isShown('Loading…')]).toEqual(['VA', true]);
+  await answer('/aggregates', new ApiError(400, 'no_active_scheme'));
+  expect(scheme()).toBe('');
 });
