@@ -62,12 +62,14 @@ interface CausesTabProps extends ViewProps {
 export function CausesTab({ request, options, ...view }: CausesTabProps) {
   const [retries, setRetries] = useState(0);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
-  const [formId, setFormId] = useState(view.query.form_id);
+  const { form_id } = view.query;
+  const [typed, setTyped] = useState({ form_id, text: form_id });
+  if (typed.form_id !== form_id) setTyped({ form_id, text: form_id });
   const params = causesApiParams(view.query);
   // A tap on the link also leaves the form ID's field, and follows the link before the address has answered.
-  const exported = causesApiParams(parseCausesQuery({ ...view.query, form_id: formId }));
+  const exported = causesApiParams(parseCausesQuery({ ...view.query, form_id: typed.text }));
   // Without the list, the select still offers the scheme in force.
-  const schemes = useLoad([request], () => getCodSchemes(request)).data?.data ?? [];
+  const schemes = useLoad([request], () => getCodSchemes(request), { version: retries }).data?.data ?? [];
   const { data: reply, error, loading } = useFetched(request, getCodAggregates, params, retries, causesErrorText);
   // The scheme in force stays named while other filters are loading.
   const [applied, setApplied] = useState<string>();
@@ -81,7 +83,12 @@ export function CausesTab({ request, options, ...view }: CausesTabProps) {
 
   return (
     <>
-      <Controls {...view} {...{ options, schemes, applied }} onFormId={setFormId} />
+      <Controls
+        {...view}
+        {...{ options, schemes, applied }}
+        formId={typed.text}
+        onFormId={(text) => setTyped({ form_id, text })}
+      />
       {/* Always there: a live region that appears with its text is not announced. */}
       <View role="status">
         {loading && <Note>{t('loading')}</Note>}
@@ -115,11 +122,12 @@ interface ControlsProps extends ViewProps {
   schemes: readonly CodScheme[];
   /** The scheme that the server took. */
   applied: string | undefined;
-  /** Gets the form ID as it is typed. */
+  /** As it is typed. */
+  formId: string;
   onFormId: (text: string) => void;
 }
 
-function Controls({ query, onQuery, options, schemes, applied, onFormId }: ControlsProps) {
+function Controls({ query, onQuery, options, schemes, applied, formId, onFormId }: ControlsProps) {
   const set = (key: keyof CausesQuery) => (value: string) => onQuery({ ...query, [key]: value });
   const scheme = query.scheme_code || applied || '';
   const listed = schemes.map(({ scheme_code, scheme_name }) => ({ value: scheme_code, label: scheme_name }));
@@ -152,7 +160,7 @@ function Controls({ query, onQuery, options, schemes, applied, onFormId }: Contr
           value={matchGender(genders, query.gender) || query.gender}
           onChange={set('gender')}
         />
-        <FormInput value={query.form_id} onType={onFormId} onCommit={set('form_id')} />
+        <FormInput value={query.form_id} text={formId} onType={onFormId} onCommit={set('form_id')} />
         <DateInput label={t('dataFilterDateFrom')} value={query.date_from} onChange={set('date_from')} />
         <DateInput label={t('dataFilterDateTo')} value={query.date_to} onChange={set('date_to')} />
       </View>
@@ -162,26 +170,22 @@ function Controls({ query, onQuery, options, schemes, applied, onFormId }: Contr
 
 interface FormInputProps {
   value: string;
+  text: string;
   onType: (text: string) => void;
   onCommit: (formId: string) => void;
 }
 
-function FormInput({ value, onType, onCommit }: FormInputProps) {
+function FormInput({ value, text, onType, onCommit }: FormInputProps) {
   const field = useFieldStyle();
-  const [typed, setTyped] = useState({ value, text: value });
-  if (typed.value !== value) setTyped({ value, text: value });
-  const commit = () => typed.text.trim() !== value && onCommit(typed.text.trim());
+  const commit = () => text.trim() !== value && onCommit(text.trim());
   return (
     <Labelled label={t('causesForm')}>
       <input
         type="text"
         aria-label={t('causesForm')}
         maxLength={64}
-        value={typed.text}
-        onChange={({ target }) => {
-          setTyped({ value, text: target.value });
-          onType(target.value);
-        }}
+        value={text}
+        onChange={({ target }) => onType(target.value)}
         onBlur={commit}
         onKeyDown={({ key }) => key === 'Enter' && commit()}
         style={{ ...field, width: 150 }}

@@ -277,10 +277,17 @@ describe('the summaries', () => {
   });
 });
 
-test('the causes are exported for the form ID that was just typed', () => {
-  render(<Causes request={slowServer().request} />);
-  fireEvent.change(screen.getByLabelText('Form ID'), { target: { value: ' R1 ' } });
-  expect(screen.getByText('Export CSV').getAttribute('href')).toContain('?scheme_code=OLD&form_id=R1');
+test('the causes are exported for the form ID that its field shows', () => {
+  const { request } = slowServer();
+  const tab = (form_id: string) => (
+    <CausesTab request={request} query={parseCausesQuery({ form_id })} options={undefined} onQuery={() => {}} />
+  );
+  const { rerender } = render(tab('R1'));
+  const address = () => screen.getByText('Export CSV').getAttribute('href');
+  fireEvent.change(screen.getByLabelText('Form ID'), { target: { value: ' R2 ' } });
+  expect(address()).toMatch(/\?form_id=R2$/);
+  rerender(tab(''));
+  expect(address()).not.toContain('form_id');
 });
 
 test('the causes tab explains a refusal, and switches the age without a request', async () => {
@@ -289,6 +296,8 @@ test('the causes tab explains a refusal, and switches the age without a request'
   await answer('/aggregates', new ApiError(400, 'unknown_scheme'));
   await press('Try again');
   expect(isShown(/^That scheme is not available/)).toBe(true);
+  // Perhaps the list of schemes had failed too.
+  expect(asked('/schemes')).toHaveLength(2);
 
   await answer('/aggregates', {
     data: [{ bucket_category: 'Infections', bucket_field: 'Measles', coded_count: 3 }],
