@@ -249,6 +249,14 @@ describe('a change from ODK', () => {
     await answer(LIST, pageOf());
     expect([asked(LIST).length, isShown('No submissions match these filters.')]).toEqual([2, true]);
   });
+
+  test('brings the list up to date when a colleague decided it before the dialog was opened', async () => {
+    const { answer, asked } = openOverview();
+    await answer(LIST, pageOf('A'));
+    await press('View changes A');
+    await answer(DETAILS, new ApiError(409, 'conflict'));
+    expect(asked(LIST)).toHaveLength(2);
+  });
 });
 
 describe('the summaries', () => {

@@ -59,9 +59,17 @@ export function useDataActions({ request, onView, onReload }: Host) {
   const [pending, setPending] = useState<Pending>();
   const deciding = useAction();
   const refreshing = useAction();
+  /** Perhaps decided already: by somebody else, or by a first request whose reply was lost. */
+  function reloadIfRefused(failure: unknown): void {
+    if (failure instanceof ApiError && failure.status < 500) onReload();
+  }
   const details = useLoad(
     changed ? [changed.va_sid] : null,
-    () => getUpstreamChangeDetails(request, changed?.va_sid ?? ''),
+    () =>
+      getUpstreamChangeDetails(request, changed?.va_sid ?? '').catch((failure) => {
+        reloadIfRefused(failure);
+        throw failure;
+      }),
     {
       errorText: browserErrorText,
     },
@@ -86,8 +94,7 @@ export function useDataActions({ request, onView, onReload }: Host) {
         onReload();
       } catch (failure) {
         deciding.report(browserErrorText(failure), setError);
-        // Perhaps decided already: by somebody else, or by a first request whose reply was lost.
-        if (failure instanceof ApiError && failure.status < 500) onReload();
+        reloadIfRefused(failure);
       }
       setPending(undefined);
     });
