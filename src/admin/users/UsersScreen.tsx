@@ -25,6 +25,7 @@ import { ActivityPanel, GrantTags, UserActions, UserPlacement } from './userPane
 import type { Account, UserListItem } from './userRecords';
 import { choices, contactLine, statusLineWithDevices } from './userTexts';
 import { type UserList, useUserList } from './useUserList';
+import type { PhoneChanges } from './useUserStatus';
 
 const THREE_CARDS_FROM = 1200;
 
@@ -45,6 +46,8 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
   const [activityId, setActivityId] = useState<string>();
   const [codeUser, setCodeUser] = useState<Account>();
   const [qrUser, setQrUser] = useState<Account>();
+  const [changes, setChanges] = useState(0);
+  const phones = { changes, onChange: () => setChanges((count) => count + 1) };
   const isAdmin = access.roles.includes('admin');
   const view = isAdmin ? chosenView : 'list';
 
@@ -57,6 +60,13 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
     setSelected(undefined);
     // Once the cards are back; the focus also scrolls a long list to where it was left.
     requestAnimationFrame(() => document.getElementById(cardId(user))?.focus());
+  }
+
+  function closeDialog() {
+    setCodeUser(undefined);
+    setQrUser(undefined);
+    // A code may have been issued or revoked in it.
+    phones.onChange();
   }
 
   const summaryOf = (user: UserListItem, onStatus?: () => void) => {
@@ -99,6 +109,7 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
           wide={wide}
           canManage={isAdmin || access.roles.includes('data_manager')}
           summary={summaryOf(selected)}
+          phones={phones}
           onBack={() => backFrom(selected)}
         />
       ) : (
@@ -111,21 +122,9 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
       )}
       {/* Keyed, so that no code ever stands under another user's name. */}
       {codeUser && (
-        <EnrolmentDialog
-          key={`code:${codeUser.user_id}`}
-          request={request}
-          user={codeUser}
-          onClose={() => setCodeUser(undefined)}
-        />
+        <EnrolmentDialog key={`code:${codeUser.user_id}`} request={request} user={codeUser} onClose={closeDialog} />
       )}
-      {qrUser && (
-        <SignInQrDialog
-          key={`qr:${qrUser.user_id}`}
-          request={request}
-          user={qrUser}
-          onClose={() => setQrUser(undefined)}
-        />
-      )}
+      {qrUser && <SignInQrDialog key={`qr:${qrUser.user_id}`} request={request} user={qrUser} onClose={closeDialog} />}
     </WebShell>
   );
 }
@@ -199,13 +198,12 @@ interface UserDetailProps {
   wide: boolean;
   canManage: boolean;
   summary: ReactNode;
+  phones: PhoneChanges;
   onBack: () => void;
 }
 
-function UserDetail({ request, user, wide, canManage, summary, onBack }: UserDetailProps) {
+function UserDetail({ request, user, wide, canManage, summary, phones, onBack }: UserDetailProps) {
   const column = [sheet.column, wide && sheet.half];
-  const [changes, setChanges] = useState(0);
-  const phones = { changes, onChange: () => setChanges((count) => count + 1) };
   return (
     <>
       <Row>

@@ -32,7 +32,7 @@ const revocationErrorText = refusalText({
 });
 
 export interface PhoneChanges {
-  /** Grows with every change to the user's phones, wherever on the page it was made. */
+  /** Grows with every change to the user's phones and codes, wherever on the page it was made. */
   changes: number;
   onChange: () => void;
 }

@@ -267,3 +267,13 @@ test('the filter sheet narrows the list to a project and its unit, and clears ev
   await pressFound('Clear all');
   await waitFor(() => expect([shown(), location.search]).toEqual([all, '']));
 });
+
+test('an enrolment code that was just issued can be revoked below', async () => {
+  openBrowserApp('/users?q=asha', PRACTICE.administrator);
+  await pressFound(`Open details of ${PRACTICE.interviewer.name}`);
+  await screen.findByText('No enrolment code has been generated.');
+  for (const button of [/^Issue an app enrolment code/, 'Email code']) await pressFound(button);
+  await screen.findByText('The enrolment email has been sent.');
+  await pressFound('Close');
+  await screen.findByText('Revoke code');
+});
