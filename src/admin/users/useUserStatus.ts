@@ -45,6 +45,9 @@ export function useUserStatus(request: Transport, userId: string, { changes, onC
   const [pending, setPending] = useState<Revocation>();
   const [notice, setNotice] = useState('');
   const revoking = useAction();
+  const phones = status.data?.devices ?? [];
+  // The request got through, and only its reply was lost: asked again, the server would know no such phone.
+  if (pending?.kind === 'device' && !phones.some(({ device_id }) => device_id === pending.id)) setPending(undefined);
 
   async function send({ kind, id, compromised }: Revocation): Promise<string> {
     if (kind === 'code') {

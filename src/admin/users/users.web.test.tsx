@@ -191,6 +191,18 @@ function StatusOnPage(props: { request: Transport; user: GridUser }) {
   return <UserStatusPanel {...props} changes={changes} onChange={() => setChanges(changes + 1)} />;
 }
 
+test('a phone that turns out to be revoked is no longer asked about', async () => {
+  const { request, answer } = slowServer();
+  render(<StatusOnPage request={request} user={user('Ila')} />);
+  await answer(0, { devices: [{ device_id: 'd', name: 'Blue phone' }] });
+  await press('Lost or stolen: Blue phone');
+  await press('Revoke device');
+  await answer(1, new TypeError('Failed to fetch'));
+  screen.getByText(/^Could not reach the server/);
+  await answer(2, { devices: [] });
+  expect(screen.queryByText('Cancel')).toBeNull();
+});
+
 test('what lets a user in is taken back: codes, phones and the account itself', async () => {
   const { userId, name } = PRACTICE.deviceLimit;
   const { projectId, name: project_name } = PRACTICE.projects.flat;
