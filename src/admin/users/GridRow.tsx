@@ -131,8 +131,9 @@ export function GridRow({ places, cadres, wide, onIssue, ...input }: GridRowProp
       below={
         (editor || messages) && (
           <Stack>
-            {editor}
+            {/* Right below the "Save" button: the end of the editor can be out of sight. */}
             {messages}
+            {editor}
           </Stack>
         )
       }

@@ -101,6 +101,16 @@ describe('the grant grid', () => {
     expect(follows(screen.getByRole('table'))).toBe(true);
   });
 
+  test('a save that failed says so above the editor, beside its button', async () => {
+    const { answer } = await openGrid();
+    await press('Edit access for Ila');
+    fireEvent.click(box('Report for Ila'));
+    await press('Save changes for Ila');
+    await answer(1, new TypeError('offline'));
+    const { parentElement } = screen.getByTestId('grid-editor');
+    expect(parentElement?.firstElementChild?.textContent).toMatch(/^Could not reach the server/);
+  });
+
   test('a save sends the roles in column order, and nothing that was chosen at another place', async () => {
     const { calls, answer } = await openGrid(2);
     await press('Edit access for Ila');
