@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -44,11 +44,16 @@ export interface GridRowInput {
   onSaved: (user: GridUser) => void;
 }
 
+/** What each record's row holds: it is mounted anew when the window grows or shrinks between table and cards. */
+const heldByRow = new WeakMap<GridUser, { place: string; edit: GridEdit | undefined; notes: string[] }>();
+
 export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
   const home = primaryUnit(user, WHOLE_PROJECT);
-  const [place, setPlace] = useState(home);
-  const [edit, setEdit] = useState<GridEdit>();
-  const [notes, setNotes] = useState<string[]>([]);
+  const held = heldByRow.get(user);
+  const [place, setPlace] = useState(held?.place ?? home);
+  const [edit, setEdit] = useState(held?.edit);
+  const [notes, setNotes] = useState(held?.notes ?? []);
+  useEffect(() => void heldByRow.set(user, { place, edit, notes }), [user, place, edit, notes]);
   const saving = useAction();
   const opened = useRef<{ edit: GridEdit; at: number }>(undefined);
 

@@ -40,11 +40,14 @@ describe('the grant grid', () => {
   async function openGrid(total = 1) {
     const server = slowServer();
     const projects = ['A', 'B'].map((id) => ({ project_id: id, project_name: id }));
-    render(<GrantGrid request={server.request} projects={projects} wide onIssue={() => {}} />);
+    const grid = (wide: boolean) => (
+      <GrantGrid request={server.request} projects={projects} wide={wide} onIssue={() => {}} />
+    );
+    const { rerender } = render(grid(true));
     await press('Filter: A');
     const options = { units: [{ key: 'unit:7', label: 'Block' }], cadres: [{ cadre_id: 'n', cadre_name: 'Nurse' }] };
     await server.answer(0, { users: [user('Ila', 'coder')], total, options });
-    return server;
+    return { ...server, narrow: () => rerender(grid(false)) };
   }
   const names = () => screen.getAllByRole('rowheader').map((cell) => cell.textContent);
 
@@ -77,6 +80,14 @@ describe('the grant grid', () => {
     vi.advanceTimersByTime(600);
     await press('Save changes for Ila');
     expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['coder'] });
+  });
+
+  test('an account can still be edited once the window has become narrow', async () => {
+    const { narrow } = await openGrid();
+    await press('Edit access for Ila');
+    fireEvent.click(box('Report for Ila'));
+    narrow();
+    expect(box('Report for Ila').getAttribute('aria-checked')).toBe('true');
   });
 
   test('after a failed first page, "Show more" replaces the rows of the old filter', async () => {
