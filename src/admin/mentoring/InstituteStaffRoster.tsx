@@ -108,6 +108,8 @@ function Member({ member, instituteName, removable, roster }: MemberProps) {
             />
             <SmallButton label="Cancel" disabled={roster.removing} onPress={roster.cancelRemoval} />
           </Row>
+          {/* The top of a long roster is out of sight from here. */}
+          <ErrorLine>{roster.removalError}</ErrorLine>
         </View>
       )}
     </View>

@@ -144,3 +144,14 @@ test('an invitation whose first reply was lost shows the new member all the same
   await press('Send Invitation');
   await screen.findByText('Dr Ila Naya');
 });
+
+test('a removal that failed says so beside its button', async () => {
+  const { misbehave } = openBrowserApp('/mentoring', PRACTICE.mentor, ({ users }) => {
+    Object.assign(users.get(PRACTICE.coder.userId) ?? {}, { mentor_institute: PRACTICE.mentorInstitute.code });
+  });
+  misbehave({ method: 'POST', path: '*/remove', drop: 'before' });
+  await press('Remove from Institute');
+  await press('Confirm Removal');
+  const member = (await screen.findByText(/^Could not reach the server/)).closest('[role=listitem]');
+  expect(member?.textContent).toContain('Confirm Removal');
+});

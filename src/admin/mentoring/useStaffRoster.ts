@@ -64,10 +64,11 @@ export function useStaffRoster(institute: MentorInstitute, csrf: CsrfContext, la
   return {
     members: roster.data ?? [],
     loading: roster.loading && !roster.data,
-    error: removal.message || roster.error?.text,
+    error: roster.error?.text,
     notice,
     askedId,
     removing: removal.busy,
+    removalError: removal.message,
     askToRemove(userId: string) {
       setNotice('');
       removal.setMessage('');
