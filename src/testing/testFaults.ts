@@ -95,8 +95,8 @@ export function withFakeTime(): void {
 }
 
 /**
- * A server that tells no more of an interview than it must: no hash, nothing of the last change, and the answers in another
- * order. Of two copies it keeps the one that the clocks call newer, even when the other goes on from it.
+ * A server that tells no more of an interview than it must: no hash, of the last change only that it was a refusal, and the
+ * answers in another order. Of two copies it keeps the one that the clocks call newer, even when the other goes on from it.
  */
 const tellingLittle = (server: PracticeServer) => async (request: Request) => {
   if (!/\/drafts\/[^/]+$/.test(new URL(request.url).pathname)) return server.fetch(request);
@@ -105,8 +105,9 @@ const tellingLittle = (server: PracticeServer) => async (request: Request) => {
   // Where no base is named, the practice server goes by the clocks.
   const byClocks = () => new Request(request, { body: JSON.stringify({ ...sent, base_updated_at: null }) });
   const response = await server.fetch(goesOn ? byClocks() : request);
-  const { envelope, last_change: _, ...reply } = await jsonOf(response);
+  const { envelope, last_change: change, ...reply } = await jsonOf(response);
   if (!reply.draft) return response;
+  if (isRecord(change) && change.refusal) reply.last_change = change;
   if (goesOn) reply.conflict = false;
   if (!isRecord(envelope)) return Response.json(reply, response);
   const data = Object.fromEntries(Object.entries(envelope.data ?? {}).reverse());
