@@ -35,6 +35,9 @@ await build({
   },
 });
 
+/** Chromium has been seen to stop in the middle of a page: better an error than a bench that never ends. */
+const MOST_MS = 300_000;
+
 /** In a process of its own: what one draws with would get in the way of the others. */
 function figuresOf(file) {
   const url = pathToFileURL(`${outDir}/${file.replace(/\.tsx?$/, '.mjs')}`).href;
@@ -43,6 +46,7 @@ function figuresOf(file) {
     cwd: root,
     encoding: 'utf8',
     stdio: ['ignore', 'pipe', 'inherit'],
+    timeout: MOST_MS,
   });
   return JSON.parse(output.trimEnd().split('\n').at(-1));
 }
