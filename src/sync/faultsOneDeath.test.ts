@@ -285,7 +285,8 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const isRefused = answers !== undefined && !holdsMoreThanRefusal(answers);
       if (!rig.offline && !breaks && !closedOnServer && !isRefused) {
         const newest = Math.max(refused, ...onServer().map((held) => last(changesIn(held))));
-        expect(Math.max(refused, last(changesIn(answers)))).toBeGreaterThanOrEqual(newest);
+        // Who was told of the newer answers may open her own all the same.
+        expect(Math.max(refused, excused, last(changesIn(answers)))).toBeGreaterThanOrEqual(newest);
       }
       const close = holdDraftOpen(draftId);
       await work(phone, draftId, interview).finally(close);
