@@ -153,6 +153,9 @@ test('a phone is removed from the account after a question; without this one, th
     await userEvent.click(await screen.findByRole('button', { name }));
     await confirm();
   };
+  phone.server.misbehave({ method: 'DELETE', path: '/api/v1/me/devices/*', drop: 'after' });
+  await remove('Remove device: Lost phone');
+  await screen.findByText(/^Could not reach the server/);
   await remove('Remove device: Lost phone');
   await waitFor(() => expect(shows('Lost phone')).toBe(false));
   await remove('Remove this phone: This phone');

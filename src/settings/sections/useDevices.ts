@@ -4,6 +4,7 @@ import { errorText } from '../../kit/errorText';
 import { useAction } from '../../kit/useAction';
 import { useLoad } from '../../lib/useLoad';
 import type { AccountRecord, DeviceEntry } from '../../model/account';
+import { unlessMissing } from '../../model/errors';
 import { genericFailure } from '../useSettings';
 
 interface DevicesInputs {
@@ -34,9 +35,10 @@ export function useDevices({ server, account, lockNow, reload }: DevicesInputs) 
       removal.attempt(async () => {
         setRemovedId(device_id);
         if (current && !(await lockNow())) return removal.report(genericFailure());
-        const reply = await decommissionMyDevice(userId, device_id);
+        // It may be gone already: removed elsewhere, or by a request whose answer was lost.
+        const reply = await unlessMissing(decommissionMyDevice(userId, device_id));
         list.update((devices) => devices.filter((device) => device.device_id !== device_id));
-        await (reply.current ? reload() : list.reload());
+        await (reply?.current ? reload() : list.reload());
       }),
   };
 }
