@@ -111,6 +111,9 @@ export async function classifyAuthError(
   const endsSession = status === 401 || (status === 409 && code === ErrorCode.REFRESH_RETRY_RACE);
   if (status === 403 && code === ErrorCode.TERMS_REQUIRED) {
     await setTermsRequired(userId, true);
+  } else if (status === 403 && code === ErrorCode.DEVICE_REVOKED) {
+    // The next sign-in offers to enrol the phone again, which keeps the work that waits to be sent.
+    if (await isStored(userId, refused)) await markSignInRequired(userId);
   } else if (status === 403) {
     if (isGlobalAccessGate(code)) await setAccessBlocked(userId, code);
     // What the record still allows is out of date.

@@ -101,6 +101,13 @@ test('a session that the server no longer knows asks for a new sign-in, and no t
   expect(await account()).not.toHaveProperty('needs_sign_in');
 });
 
+test('a phone that was struck off asks for a new sign-in, which can enrol it again', async () => {
+  expireTokens();
+  phone.server.misbehave({ path: `/api/v1${REFRESH}`, status: 403, code: 'device_revoked' });
+  await expect(authedRequest(USER, ACCESS)).rejects.toMatchObject({ code: 'device_revoked' });
+  expect((await account())?.needs_sign_in).toBe(true);
+});
+
 test('a revoked user leaves the phone when nothing is unsent', async () => {
   await createInterviewerDb(USER, PIN);
   user().revoked = true;
