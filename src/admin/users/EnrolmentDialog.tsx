@@ -49,7 +49,8 @@ export function EnrolmentDialog({ request, user, onClose }: UserPanelProps & { o
               <ChipGroup
                 options={projects.map(projectChoice)}
                 value={project}
-                onChange={setProject}
+                // Not while a code is on its way, which is for the project that was chosen then.
+                onChange={(key) => busy || setProject(key)}
                 a11yLabel={filterChipLabel}
               />
             </Group>

@@ -203,6 +203,8 @@ test('an enrolment code is shown for the chosen project', async () => {
   await press('Filter: B');
   await press('Show code');
   expect(calls[0]).toMatchObject({ path: '/api/v1/users/Ila/enrolment-code', json: { project_id: 'B' } });
+  await press('Filter: A');
+  expect(screen.getByRole('button', { name: 'Filter: B' }).getAttribute('aria-pressed')).toBe('true');
   await answer(0, { code: 'enrol-me', qr_png: '', expires_at: new Date().toISOString(), max_uses: 1 });
   screen.getByText('enrol-me');
 });
