@@ -2,7 +2,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { type ScrollViewInstance, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
-import { Card, Headline, Note } from '../../browser/shell/pageParts';
+import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { ChipGroup } from '../../cases/filters/filterFields';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -51,6 +51,12 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
   const isAdmin = access.roles.includes('admin');
   const view = isAdmin ? chosenView : 'list';
 
+  function changeView(next: string) {
+    setView(next);
+    // The grid's projects come with the list.
+    if (list.pages.error) void list.pages.showMore();
+  }
+
   function select(user: UserListItem) {
     setSelected(user);
     scroll.current?.scrollTo({ y: 0, animated: false });
@@ -93,12 +99,15 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
         <ChipGroup
           options={choices(['list', 'usersViewList'], ['grid', 'usersViewGrid'], ['upload', 'usersViewUpload'])}
           value={view}
-          onChange={setView}
+          onChange={changeView}
           a11yLabel={(label) => t('usersViewLabel', { label })}
         />
       )}
       {view === 'grid' ? (
-        <GrantGrid request={request} projects={list.options.projects} wide={wide} onIssue={setCodeUser} />
+        <>
+          <ErrorLine>{list.options.projects.length > 0 ? '' : list.pages.error}</ErrorLine>
+          <GrantGrid request={request} projects={list.options.projects} wide={wide} onIssue={setCodeUser} />
+        </>
       ) : view === 'upload' ? (
         <AccountUpload request={request} />
       ) : selected ? (

@@ -312,3 +312,14 @@ test('an enrolment code that was just issued can be revoked below', async () => 
   await pressFound('Close');
   await screen.findByText('Revoke code');
 });
+
+test('the grant grid says why it offers no projects, and offers them once the server answers', async () => {
+  const { misbehave } = openBrowserApp('/users', PRACTICE.administrator);
+  misbehave({ path: '/api/v1/users', status: 503, times: 2 });
+  await screen.findByText(/^The server is unavailable/);
+  await pressFound('View: Grant access');
+  await screen.findByText(/^The server is unavailable/);
+  for (const view of ['Users', 'Grant access']) await pressFound(`View: ${view}`);
+  await pressFound(`Filter: ${PRACTICE.projects.flat.name}`);
+  expect(screen.queryByRole('alert')).toBeNull();
+});
