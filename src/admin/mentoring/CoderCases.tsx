@@ -36,6 +36,11 @@ interface MentorCase {
   notes?: MentorNote[];
 }
 
+interface CaseOnPage extends MentorCase {
+  /** Its notes as the server has them now. */
+  storedNotes: () => Promise<MentorNote[]>;
+}
+
 /** What is written under the cases and not added yet, by case. */
 type UnsentNotes = Map<string, string>;
 
@@ -53,13 +58,16 @@ interface CoderCasesProps extends Mentor {
 }
 
 export function CoderCases({ district, coderId, label, period, onBack, ...mentor }: CoderCasesProps) {
-  const { rows, loading, error, hasMore, loadMore } = usePagedList<MentorCase>(
+  const { rows, loading, error, hasMore, loadMore } = usePagedList<CaseOnPage>(
     [district, coderId, period],
-    async (after) => {
+    async function loadPage(after) {
       const { cases, next } = await replyOf<{ cases?: MentorCase[]; next?: string | null }>(
         getMentorCoderCases(district, coderId, period, after, mentor.csrf),
       );
-      return { rows: cases ?? [], next: next || null };
+      const storedNotes = async ({ va_sid }: MentorCase): Promise<MentorNote[]> =>
+        (await loadPage(after)).rows.find((coded) => coded.va_sid === va_sid)?.notes ?? [];
+      const rows = cases?.map((coded) => ({ ...coded, storedNotes: () => storedNotes(coded) }));
+      return { rows: rows ?? [], next: next || null };
     },
     { errorText: browserErrorText },
   );
@@ -91,7 +99,7 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
   );
 }
 
-function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext, unsent: UnsentNotes) {
+function useCaseNotes({ va_sid, notes: initial, storedNotes }: CaseOnPage, csrf: CsrfContext, unsent: UnsentNotes) {
   const [notes, setNotes] = useState(initial ?? []);
   const [text, setText] = useState('');
   const { busy, message, attempt, report } = useAction();
@@ -100,12 +108,20 @@ function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext,
     else unsent.delete(va_sid);
   }, [unsent, va_sid, text]);
 
+  /** A request that failed can have got through, and the coder must not get the same note twice. */
+  const failed = useRef(false);
   const add = () =>
     attempt(async () => {
-      const note = await replyOf<MentorNote>(createMentorNote(va_sid, text.trim(), csrf));
+      const body = text.trim();
+      const isUnseen = ({ note_id }: MentorNote) => !notes.some((seen) => seen.note_id === note_id);
+      const unseen = failed.current ? (await storedNotes()).filter(isUnseen) : [];
+      failed.current = true;
+      const arrived = unseen.find((note) => note.body === body);
+      const note = arrived ?? (await replyOf<MentorNote>(createMentorNote(va_sid, body, csrf)));
       // Nothing says that it was kept, so the text must stay.
       if (!note.note_id) throw malformedReply();
-      setNotes((before) => [...before, note]);
+      failed.current = false;
+      setNotes((before) => [...before, ...unseen.filter((other) => other !== note), note]);
       setText('');
     }, browserErrorText);
 
@@ -118,7 +134,7 @@ function useCaseNotes({ va_sid, notes: initial }: MentorCase, csrf: CsrfContext,
   return { notes, text, setText, sending: busy, error: message, add, retract };
 }
 
-function CaseRow({ coded, unsent, csrf, userId }: Mentor & { coded: MentorCase; unsent: UnsentNotes }) {
+function CaseRow({ coded, unsent, csrf, userId }: Mentor & { coded: CaseOnPage; unsent: UnsentNotes }) {
   const { va_sid, coded_at, final_cod, review_outcome } = coded;
   const styles = useUiStyles();
   const { ui } = useTheme();

@@ -84,6 +84,33 @@ test('a note stays in its field until the server has returned it', async () => {
   expect(screen.queryByRole('alert')).toBeNull();
 });
 
+test.each([
+  ['is not sent twice', 'Look again ', ['Look again']],
+  ['stays in sight beside its new wording', 'Look closer', ['Look again', 'Look closer']],
+])('a note that arrived although its reply was lost %s', async (_, next, stored) => {
+  const notes: { body: string }[] = [];
+  vi.stubGlobal('fetch', async (_: string, { method, body }: RequestInit) => {
+    if (method !== 'POST') return Response.json({ cases: [{ va_sid: 'A/1', notes }] });
+    const note = { note_id: `${notes.length}`, author_name: 'Ila', ...JSON.parse(String(body)) };
+    if (notes.push(note) === 1) throw new TypeError('Failed to fetch');
+    return Response.json(note);
+  });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
+  openPage(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  const field = (await screen.findByLabelText('Note on A/1')) as HTMLTextAreaElement;
+  fireEvent.change(field, { target: { value: 'Look again' } });
+  const add = screen.getByRole('button', { name: 'Add note' });
+  fireEvent.click(add);
+  await screen.findByText(/^Could not reach the server/);
+  await waitFor(() => expect(add.getAttribute('aria-disabled')).not.toBe('true'));
+  fireEvent.change(field, { target: { value: next } });
+  fireEvent.click(add);
+  await waitFor(() => expect(field.value).toBe(''));
+  expect(notes.map(({ body }) => body)).toEqual(stored);
+  for (const body of stored) screen.getByText(body);
+});
+
 test('a double tap retracts a note once', async () => {
   const notes = [{ note_id: 'n', body: 'Look again', author_name: 'Ila', created_at: '', can_retract: true }];
   const fetch = vi.fn(async () => Response.json({ cases: [{ va_sid: 'A/1', notes }] }));
