@@ -11,7 +11,7 @@ import { Touchable } from '../../kit/Touchable';
 import { spacing, useTheme } from '../../kit/theme/theme';
 import { useAction } from '../../kit/useAction';
 import { usePagedList } from '../../lib/usePagedList';
-import { type CsrfContext, malformedReply } from '../../model/errors';
+import { type CsrfContext, malformedReply, unlessMissing } from '../../model/errors';
 import { createMentorNote, getMentorCoderCases, retractMentorNote } from '../../server/browser/mentoringRequests';
 import { openServerPage } from '../../shell/roles';
 import { Input, Line, SmallButton } from '../adminParts';
@@ -102,7 +102,7 @@ export function CoderCases({ district, coderId, label, period, onBack, ...mentor
 function useCaseNotes({ va_sid, notes: initial, storedNotes }: CaseOnPage, csrf: CsrfContext, unsent: UnsentNotes) {
   const [notes, setNotes] = useState(initial ?? []);
   const [text, setText] = useState('');
-  const { busy, message, attempt, report } = useAction();
+  const { busy, message, setMessage, attempt, report } = useAction();
   useEffect(() => {
     if (text.trim()) unsent.set(va_sid, text);
     else unsent.delete(va_sid);
@@ -125,11 +125,14 @@ function useCaseNotes({ va_sid, notes: initial, storedNotes }: CaseOnPage, csrf:
       setText('');
     }, browserErrorText);
 
-  const retract = (noteId: string) =>
-    retractMentorNote(noteId, csrf).then(
+  function retract(noteId: string): Promise<void> {
+    setMessage('');
+    // An earlier request may have gone through without its reply: then the note is gone already.
+    return unlessMissing(retractMentorNote(noteId, csrf)).then(
       () => setNotes((before) => before.filter((note) => note.note_id !== noteId)),
       (error) => report(browserErrorText(error)),
     );
+  }
 
   return { notes, text, setText, sending: busy, error: message, add, retract };
 }

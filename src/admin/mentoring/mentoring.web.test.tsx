@@ -125,6 +125,27 @@ test('a double tap retracts a note once', async () => {
   expect(fetch).toHaveBeenCalledTimes(2);
 });
 
+test('a note whose retraction got through without a reply can be taken off the page', async () => {
+  const notes = [{ note_id: 'n', body: 'Look again', author_name: 'Ila', created_at: '', can_retract: true }];
+  const retractions = [
+    () => Promise.reject(new TypeError('Failed to fetch')),
+    async () => Response.json({ code: 'not_found' }, { status: 404 }),
+  ];
+  vi.stubGlobal('fetch', async (_: string, { method }: RequestInit) =>
+    method === 'POST' ? retractions.shift()?.() : Response.json({ cases: [{ va_sid: 'A/1', notes }] }),
+  );
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const mentor = { csrf: { header: 'X-CSRFToken', token: 't' }, userId: '1' } as const;
+  openPage(<CoderCases {...mentor} district="north" coderId="2" label="Uma" period="all" onBack={() => {}} />);
+  await press('Retract');
+  await screen.findByText(/^Could not reach the server/);
+  const again = screen.getByRole('button', { name: 'Retract' });
+  await waitFor(() => expect(again.getAttribute('aria-disabled')).not.toBe('true'));
+  fireEvent.click(again);
+  await waitFor(() => expect(screen.queryByText('Look again')).toBeNull());
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
 test('a note that is being written is not left behind without a question', async () => {
   const replies: Record<string, object> = {
     districts: { districts: [{ district_id: 'north' }] },
