@@ -51,7 +51,7 @@ export function InstituteStaffRoster(props: InstituteStaffRosterProps) {
       {roster.loading ? (
         <Note>{t('loading')}</Note>
       ) : members.length === 0 ? (
-        <Note>No staff members registered yet.</Note>
+        !roster.error && <Note>No staff members registered yet.</Note>
       ) : (
         <View role="list">
           {members.map((member) => (

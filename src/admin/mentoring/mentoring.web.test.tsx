@@ -203,3 +203,10 @@ test('a removal that failed says so beside its button', async () => {
   const member = (await screen.findByText(/^Could not reach the server/)).closest('[role=listitem]');
   expect(member?.textContent).toContain('Confirm Removal');
 });
+
+test('a roster that failed to load is not called empty', async () => {
+  const { misbehave } = openBrowserApp('/mentoring', PRACTICE.mentor);
+  misbehave({ method: 'GET', path: '*/staff', status: 503 });
+  await screen.findByText(/^The server is unavailable/);
+  expect(screen.queryByText('No staff members registered yet.')).toBeNull();
+});
