@@ -99,7 +99,8 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
           ...(result.enrolment_email === 'sent' ? [t('usersGridEnrolmentSent')] : []),
           ...(result.warnings ?? []),
         ]);
-        setEdit(undefined);
+        // What was changed while this was on its way is not saved yet.
+        setEdit((now) => (now === edit ? undefined : now));
         onSaved(result.user);
       }, browserErrorText),
   };

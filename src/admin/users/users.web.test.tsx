@@ -122,6 +122,17 @@ describe('the grant grid', () => {
     expect(parentElement?.firstElementChild?.textContent).toMatch(/^Could not reach the server/);
   });
 
+  test('a role that is ticked during a save stays ticked, to be saved next', async () => {
+    const { calls, answer } = await openGrid();
+    await press('Edit access for Ila');
+    fireEvent.click(box('Report for Ila'));
+    await press('Save changes for Ila');
+    fireEvent.click(box('Review for Ila'));
+    await answer(1, { user: user('Ila', 'death_reporter', 'coder') });
+    await press('Save changes for Ila');
+    expect(calls[2]?.json).toMatchObject({ roles: ['death_reporter', 'coder', 'reviewer'] });
+  });
+
   test('a save sends the roles in column order, and nothing that was chosen at another place', async () => {
     const { calls, answer } = await openGrid(2);
     await press('Edit access for Ila');
