@@ -1,7 +1,10 @@
+import { createPracticeServer } from '../../practice-server/server';
 import { notifyAccessChange, setActiveSlot, writeJson } from '../accounts/accounts';
+import { t } from '../language/i18n';
 import type { AccessSummary } from '../model/access';
 import type { AccountRecord } from '../model/account';
 import { resetBuild } from '../platform/build.node';
+import { answerRequestsWith } from '../platform/http.node';
 import { setLifecycle } from '../platform/lifecycle.node';
 import { setNetworkState } from '../platform/network.node';
 import { deleteSecureItem, resetSecureStore } from '../platform/secureStore.node';
@@ -156,6 +159,18 @@ test('what is open goes on when somebody else of the phone loses the access', as
     await store.operations.reload();
   }
   expect(hook).not.toHaveBeenCalled();
+});
+
+test('the texts of a chosen language are asked for again when they did not arrive', async () => {
+  const server = createPracticeServer({ deaths: 0 });
+  server.misbehave({ path: '/api/v1/ui-strings', drop: 'before' });
+  answerRequestsWith(server.fetch);
+  await store.operations.chooseUiLocale('mr');
+  await vi.waitUntil(async () => {
+    await store.operations.reload();
+    return t('save') === 'जतन करा';
+  });
+  answerRequestsWith(null);
 });
 
 test('new terms, which nobody can accept without a network, wait for one', async () => {

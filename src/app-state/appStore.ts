@@ -22,7 +22,7 @@ import { deviceLocales } from '../platform/build';
 import { lifecycle, onLifecycle } from '../platform/lifecycle';
 import { getSecureItem, setSecureItem } from '../platform/secureStore';
 import { ErrorCode } from '../server/errorCodes';
-import { isOffline, onNetworkChange } from '../server/network';
+import { isOffline, isOutOfReach, onNetworkChange } from '../server/network';
 import { loadPhoneClock } from '../server/phoneClock';
 import { offerBundledUiLanguagesOnly, syncUiPacks } from '../server/uiPacks';
 import { anyUnlocked, isUnlocked, lockAll } from '../store/db/interviewerDb';
@@ -218,12 +218,15 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
       await setServerAway(waiting !== undefined && (await isServerAway(waiting.user_id)));
     });
 
-  /** Without the server the app goes on with the languages that it has. */
+  let packsOffered = false;
+  /** Without the server the app goes on with the languages that it has, and a later reload asks again. */
   function refreshUiPacks(locale = requestedUiLocale()): void {
-    if (view.device) syncUiPacks(view.device.server, locale).catch(() => {});
+    if (!view.device) return;
+    syncUiPacks(view.device.server, locale).catch((error) => {
+      if (isOutOfReach(error)) packsOffered = false;
+    });
   }
 
-  let packsOffered = false;
   function offerUiPacks(): void {
     packsOffered = true;
     if (view.device) refreshUiPacks();
