@@ -163,8 +163,8 @@ export function syncOnReconnect(work: ForegroundWork): () => void {
       await forEachOnline(work, async ({ user_id: userId, collection_access }) => {
         const db = collection_access === true ? await openStore(userId) : undefined;
         if (!db) return;
-        await work.services.runNativeSync(userId, db);
-        work.dataChanged();
+        // Also after a failure: a part may have been sent before it.
+        await work.services.runNativeSync(userId, db).finally(work.dataChanged);
       });
       await lightRefresh(work);
     } catch (error) {

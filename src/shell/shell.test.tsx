@@ -176,6 +176,19 @@ test('Send now says what was sent, or that the work waits for the network', asyn
   act(() => setNetworkState({ isConnected: true }));
 });
 
+test('the list shows what was sent before a sync broke off', async () => {
+  const db = await register(interviewer.userId);
+  vi.spyOn(services, 'runNativeSync').mockImplementationOnce(async () => {
+    await db.runAsync('DELETE FROM registrations');
+    throw new TypeError('no route');
+  });
+  openPages({ ...pages, worklist: Worklist }, `/worklist?userId=${interviewer.userId}&view=interviews&filter=drafts`);
+  await screen.findByText('Radha Bai');
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync, 1 unsent' }));
+  await press('Send now');
+  await waitFor(() => expect(screen.queryByText('Radha Bai')).toBeNull());
+});
+
 test('a revision that others overtook says what to do next', async () => {
   const row = { refusal_code: 'revision_overtaken', deceased_name: 'Radha Bai' };
   const db = await openInterviewerDb(interviewer.userId);

@@ -80,7 +80,6 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
         const { text, failed = false } = await work(userId, await openInterviewerDb(userId));
         change(() => ({ result: text, lastAt: Date.now() }));
         show({ kind: failed ? 'error' : 'success', text });
-        dataChanged();
       } catch (error) {
         if (error instanceof OfflineError) {
           show({ kind: 'info', text: t('offlineSendNow') });
@@ -91,6 +90,8 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
         show({ kind: 'error', text });
         await reload().catch(() => {});
       } finally {
+        // Also after a failure: a part may have been sent before it.
+        dataChanged();
         running.current = false;
         setBusy(false);
       }
