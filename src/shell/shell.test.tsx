@@ -5,6 +5,7 @@ import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
 import { loadAccounts } from '../accounts/accounts';
 import { markSignInRequired } from '../accounts/authedRequest';
 import { passwordEnrolAndSignIn } from '../accounts/enrolment';
+import { finishNotificationSync } from '../accounts/notificationState';
 import { signIn } from '../accounts/signIn';
 import { signOut } from '../accounts/signOut';
 import { createStandaloneAccount } from '../accounts/standaloneAccount';
@@ -197,6 +198,18 @@ test('a revision that others overtook says what to do next', async () => {
   await userEvent.click(await screen.findByRole('tab', { name: /^Sync/ }));
   await screen.findByText(/Open it under Interviews and revise it again/);
   expect(screen.queryByText(/^Ref:/)).toBeNull();
+});
+
+test('a failure is told no longer once the app has synced by itself', async () => {
+  await register(interviewer.userId);
+  vi.spyOn(services, 'runNativeSync').mockRejectedValueOnce(new TypeError('no route'));
+  await openWorklist();
+  await userEvent.click(await screen.findByRole('tab', { name: 'Sync, 1 unsent' }));
+  await press('Send now');
+  await screen.findByText(/^Last result: Could not reach the server/);
+  await finishNotificationSync(interviewer.userId, 0, Date.now() + 1);
+  act(() => router.push({ pathname: '/case', params: { userId: interviewer.userId } }));
+  await waitFor(() => expect(screen.queryByText(/^Last result/)).toBeNull());
 });
 
 test('what an account without a worklist has sent no longer counts as unsent', async () => {

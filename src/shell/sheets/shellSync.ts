@@ -48,6 +48,7 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
   const [busy, setBusy] = useState(false);
   const running = useRef(false);
   const latestCount = useRef(0);
+  const failedAt = useRef(Number.POSITIVE_INFINITY);
 
   const recount = useCallback(async () => {
     latestCount.current += 1;
@@ -60,6 +61,8 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
       counted((await unsentWork(userId)) ?? null);
       const synced = (await readNotificationState(userId))?.lastSuccessfulFullSyncAt;
       if (synced) change(({ lastAt }) => ({ lastAt: Math.max(lastAt ?? 0, synced) }));
+      // The app has synced by itself since: the failure is over.
+      if (synced && synced > failedAt.current) change(() => ({ result: null }));
     } catch {
       counted(null);
     }
@@ -78,6 +81,7 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
       setBusy(true);
       try {
         const { text, failed = false } = await work(userId, await openInterviewerDb(userId));
+        failedAt.current = Number.POSITIVE_INFINITY;
         change(() => ({ result: text, lastAt: Date.now() }));
         show({ kind: failed ? 'error' : 'success', text });
       } catch (error) {
@@ -86,6 +90,7 @@ export function useShellSync(account: AccountRecord | undefined, route: string) 
           return;
         }
         const text = errorText(error);
+        failedAt.current = Date.now();
         change(() => ({ result: text.split('\n', 1)[0] ?? text }));
         show({ kind: 'error', text });
         await reload().catch(() => {});
