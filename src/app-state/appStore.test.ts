@@ -85,6 +85,17 @@ test('accounts of another server than the phone’s are never shown, and an equa
   expect(store.view().accounts).toBe(before);
 });
 
+test('an app that could not read its accounts at the start tries again by itself', async () => {
+  stop();
+  await writeJson('accounts', 'unreadable');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const started = startApp();
+  await vi.advanceTimersByTimeAsync(100);
+  await writeJson('accounts', [account()]);
+  await vi.advanceTimersByTimeAsync(5000);
+  await started;
+});
+
 test('locking closes the stores and goes home; with nothing open it does nothing', async () => {
   expect(await store.operations.lockNow()).toBe(true);
   expect([calls, store.view().lockVersion]).toEqual([[], 0]);

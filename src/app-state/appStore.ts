@@ -34,6 +34,7 @@ import type { SyncReport, SyncServices } from './services';
 import { dropWorklist } from './worklistCache';
 
 const UI_LOCALE_KEY = 'ui_locale';
+const START_AGAIN_MS = 2_000;
 
 /** Why open editors are asked to save. Only a hook called with "lock" may refuse, by failing. */
 export type SaveReason = 'lock' | 'save';
@@ -316,8 +317,17 @@ export function createAppStore(services: SyncServices, navigation: AppNavigation
         }
       }),
     );
-    readStoredLocale().then(reload).catch(reportBackgroundError);
-    stops.push(syncOnReconnect(work));
+    let startAgain: ReturnType<typeof setTimeout> | undefined;
+    // Now and then Android can't read its secure store, and until that is read there is no screen.
+    const readStored = () =>
+      readStoredLocale()
+        .then(reload)
+        .catch((error) => {
+          reportBackgroundError(error);
+          startAgain = setTimeout(readStored, START_AGAIN_MS);
+        });
+    void readStored();
+    stops.push(() => clearTimeout(startAgain), syncOnReconnect(work));
     return () => {
       for (const stop of stops.reverse()) stop();
     };
