@@ -105,6 +105,16 @@ test.each([
   expect(store.get().bootstrap === undefined).toBe(confirmed);
 });
 
+test('nobody is signed out, and nothing is deleted, while the server is away', async () => {
+  const { server, store, events, signIn, logout } = openTab();
+  const { bootstrap } = await signIn(PRACTICE.interviewer);
+  server.misbehave({ path: '/api/v1/me/access', status: 503 });
+  await expect(logout()).rejects.toMatchObject({ status: 503 });
+  expect([events, store.get().bootstrap]).toEqual([[], bootstrap]);
+  server.misbehave({ path: '/api/v1/me/access', status: 403, code: 'maintenance' });
+  expect(await logout()).toBe(true);
+});
+
 test('a training session knows no real project and marks its requests', async () => {
   const { signIn } = openTab();
   const scopedFor = async (person: { email: string }) =>

@@ -9,6 +9,7 @@ import { loadUiTexts, setUiLocale, subscribeUiLanguages, uiLocale } from '../../
 import { createStore } from '../../lib/createStore';
 import { singleFlight } from '../../lib/singleFlight';
 import { createLatest } from '../../lib/useLatest';
+import { ApiError } from '../../model/errors';
 import { deviceLocales } from '../../platform/build';
 import { lifecycle } from '../../platform/lifecycle';
 import { abortClientRequests, requestClientJson } from '../../server/api';
@@ -16,7 +17,8 @@ import { clearIdentifierTypeCache } from '../../server/browser/identifierRequest
 import type { BootstrapResult, ClientBootstrap } from '../../server/browser/intakeRequests';
 import { clearStatsCache } from '../../server/browser/statsCache';
 import { openClientSession } from '../../server/clientSession';
-import { onReconnect } from '../../server/network';
+import { ErrorCode } from '../../server/errorCodes';
+import { isOutOfReach, onReconnect } from '../../server/network';
 import { syncUiPacks } from '../../server/uiPacks';
 import { stableAccessJson } from '../../server/variant';
 import { loadBrowserSession } from './browserSession';
@@ -161,6 +163,11 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
   async function signOut(): Promise<boolean> {
     const { bootstrap } = store.get();
     if (!bootstrap) return false;
+    // Only the server ends the session, also during maintenance: behind the browser's error page it would be open to whoever
+    // comes next.
+    const answer = await loadBrowserSession().catch((error: unknown) => error);
+    const isMaintenance = answer instanceof ApiError && answer.code === ErrorCode.MAINTENANCE;
+    if (isOutOfReach(answer) && !isMaintenance) throw answer;
     // The navigation guard has asked about unsaved work; a save that fails must not keep anybody signed in.
     for (const hook of [...hooks]) await hook('lock').catch(() => {});
     if (!(await confirmFileLoss(bootstrap.user.user_id))) return false;
@@ -204,7 +211,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
 
     operations: {
       reload,
-      /** False when the user chose to stay. */
+      /** False when the user chose to stay. Rejects, with nothing done, while the server is out of reach. */
       logout: (): Promise<boolean> => signOuts.run(signOut),
       async chooseUiLocale(code: string): Promise<void> {
         await Promise.all([showLocale(code), setUiLocalePreference(code)]);

@@ -2,6 +2,7 @@
 import { type Href, useGlobalSearchParams, usePathname, useRouter } from 'expo-router';
 import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { Image, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { browserErrorText } from '../../kit/browserErrorText';
 import { XMark } from '../../kit/choices';
 import { Icon, icons } from '../../kit/icons';
 import { ModalWindow } from '../../kit/ModalWindow';
@@ -9,6 +10,7 @@ import { useUiStyles } from '../../kit/phone/ui';
 import { Scrim } from '../../kit/Scrim';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
+import { useToast } from '../../kit/toasts';
 import { t } from '../../language/i18n';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { activeTab, type NavEntry, navEntries, routeOf } from '../../shell/navigation';
@@ -90,6 +92,7 @@ export function NavigationMenu() {
 
 function Menu({ session }: { session: ClientBootstrap }) {
   const { logout } = useAppState();
+  const toast = useToast();
   const router = useRouter();
   const { ui } = useTheme();
   const styles = useUiStyles();
@@ -115,7 +118,8 @@ function Menu({ session }: { session: ClientBootstrap }) {
   const signOut = () =>
     guardedNavigate(async () => {
       closeDrawer();
-      if (!(await logout())) withdrawLeave();
+      const left = await logout().catch((error) => toast.show({ kind: 'error', text: browserErrorText(error) }));
+      if (!left) withdrawLeave();
     });
 
   function links(compact: boolean) {
