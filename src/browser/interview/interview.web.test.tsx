@@ -89,9 +89,14 @@ test('consent is refused on the notice only once the answers have left the serve
   await press('Save refusal');
   await press('Cancel');
   expect(draft).toMatchObject({ status: 'draft', answers_json: expect.stringContaining('Sunita') });
+  misbehave({ path: '*/submit', drop: 'after' });
   await press('Save refusal');
   await press('Yes, delete the interview');
-  await waitFor(() => expect(draft?.status).toBe('submitted'));
+  await screen.findByText(t('errNetwork'));
+  expect(draft?.status).toBe('submitted');
+  // Nothing is left that could be deleted.
+  await press('Save refusal');
+  await waitFor(() => expect(location.pathname).toBe('/collection'));
 });
 
 test('an interview that ended early is submitted with what it has, and may be corrected as such', async () => {

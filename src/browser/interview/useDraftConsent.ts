@@ -107,7 +107,8 @@ export function useDraftConsent(
   const saveRefusal = (refusalData: (answers: Answers) => Answers, isSure = false): Promise<void> =>
     saving.attempt(async (isCurrent) => {
       const { draft, envelope } = await savedDraft();
-      const held = envelope.data ?? {};
+      // The server adds the outcome to what was sent, as by an attempt whose reply was lost.
+      const { interview_outcome: _, ...held } = envelope.data ?? {};
       // The refusal had removed them all: the family may have agreed on a phone since.
       if (!isSure && holdsMoreThanRefusal(held)) {
         return setUnconfirmed({ refuse: () => saveRefusal(refusalData, true) });
