@@ -1,5 +1,6 @@
 import { PRACTICE } from '../../../practice-server/accounts';
 import { setUiLocale } from '../../language/i18n';
+import { abortClientRequests } from '../../server/api';
 import { openTestBrowser } from '../../testing/testBrowser';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 import type { OpeningParams } from './draftOpening';
@@ -60,8 +61,11 @@ test('a new interview keeps the language of its user, and a begun one its own', 
   const [first, second] = [...browser.server.state.deaths.values()].filter(({ state }) => state === 'registered');
   onTestFinished(() => void setUiLocale('en'));
   setUiLocale('hi');
-  const { draftId, locale, server, form } = await open({ deathId: first?.death_id });
-  expect(locale).toBe('hi');
+  // A translation that takes too long is given up.
+  browser.onRequest = ({ url }) => url.includes('/translations/') && abortClientRequests();
+  const { draftId, locale, displayed, server, form } = await open({ deathId: first?.death_id });
+  expect([locale, displayed.englishFallback]).toEqual(['hi', true]);
+  browser.onRequest = undefined;
   server.save({ ...form, data: { ...form.data, Id10013: 'yes' } }).catch(() => {});
   await server.flush();
 

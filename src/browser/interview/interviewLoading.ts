@@ -8,7 +8,7 @@ import { firstInterviewLocale, uiLocaleBeside } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
 import type { LastChange } from '../../model/access';
 import { type DraftEnvelope, withDefinitionPin } from '../../model/draft';
-import { type CsrfContext, isMissing } from '../../model/errors';
+import { ApiError, type CsrfContext, isMissing } from '../../model/errors';
 import { type ClientBootstrap, getInstrumentTranslations, getIntakeContext } from '../../server/browser/intakeRequests';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { readWebRecall, withInterviewerRecall } from '../../store/drafts/interviewerRecall';
@@ -62,7 +62,8 @@ export async function translatedInstrument(
     const englishFallback = Object.keys(pack ?? {}).length === 0;
     return { instrument: applyTranslations(instrument, pack, locale), englishFallback };
   } catch (error) {
-    if (!(error instanceof TypeError) && !isMissing(error)) throw error;
+    // Without an answer, or without one in time, the interview opens in English.
+    if (error instanceof ApiError && !isMissing(error)) throw error;
     return { instrument, englishFallback: true };
   }
 }
