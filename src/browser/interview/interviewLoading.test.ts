@@ -73,3 +73,14 @@ test('a new interview keeps the language of its user, and a begun one its own', 
   expect([(await open({ draftId })).locale, (await open({ deathId: second?.death_id })).locale]).toEqual(['hi', 'en']);
   expect(chooseUiLocale.mock.calls).toEqual([['hi'], ['hi'], ['en']]);
 });
+
+test('a new interview runs on the questionnaire that the server holds it on, also when that fails to arrive at first', async () => {
+  const { browser, open } = await interviewer();
+  const { deaths, projects } = browser.server.state;
+  const death = [...deaths.values()].find(({ state }) => state === 'registered');
+  Object.assign(projects.get(death?.project_id ?? '') ?? {}, { definition_versions: ['2027010101'] });
+  browser.server.misbehave({ path: '*/definition', drop: 'before' });
+  const { resolved, form } = await open({ deathId: death?.death_id });
+  // The form takes no draft of another version.
+  expect([resolved.instrument.version, form.instrumentVersion]).toEqual(['2027010101', '2027010101']);
+});

@@ -1,7 +1,7 @@
 // Opens an interview: its draft, definition, translation and draft store.
 import type { InstrumentDefinition } from '@corvelle/quellform/browser';
 import { INSTRUMENT_CODE } from '../../definitions/definitionIdentity';
-import { formTagExtensions, type ResolvedDefinition } from '../../definitions/formDefinitionRuntime';
+import { formTagExtensions, type ResolvedDefinition, readDefinitionPin } from '../../definitions/formDefinitionRuntime';
 import { applyTranslations } from '../../interview/loading/translations';
 import { RevisionMemoryStore } from '../../interview/revision/revisionMemoryStore';
 import { firstInterviewLocale, uiLocaleBeside } from '../../language/i18n';
@@ -156,9 +156,14 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
   const { draft, envelope } = detail;
   const options = opening.options ?? (await step(readFormOptions(draft.project_id, csrf)));
   instrumentCode(options);
-  const { resolved, adopted } = opening.resolved
-    ? { resolved: opening.resolved, adopted: false }
-    : await step(resolveDraftDefinition(context, detail, revision, options));
+  // A server may hold the new draft on the project's own questionnaire already. The built-in one can't stand in for
+  // another version then: the form would take no draft of that, and erase the answers when it is built anew.
+  const fits = ({ instrument: { version }, pin }: ResolvedDefinition) =>
+    pin !== undefined || (readDefinitionPin(envelope)?.instrumentVersion ?? version) === version;
+  const { resolved, adopted } =
+    opening.resolved && fits(opening.resolved)
+      ? { resolved: opening.resolved, adopted: false }
+      : await step(resolveDraftDefinition(context, detail, revision, options));
   const { instrument, pin } = resolved;
   const submitted = revision && normalizeRevisionEnvelope(revision.envelope, instrument, runtime.WHO_VA_FORM_VERSION);
   const locale = envelope.locale ?? firstInterviewLocale(options);
