@@ -1,5 +1,6 @@
 import { dorisError } from '../../engines/icd11/dorisErrors';
-import { ApiError, NetworkError } from '../../model/errors';
+import { ApiError, NetworkError, SignInRequiredError } from '../../model/errors';
+import { ErrorCode } from '../../server/errorCodes';
 import { type TestCase, takeTestCase } from '../../testing/testCase';
 import { loadBuild } from './loadBuild';
 import { createPicker } from './picker';
@@ -71,6 +72,16 @@ test.each([
   const { picker, state } = openPicker();
   await picker.search(query);
   expect([state().results[0]?.code.slice(0, 4), state().status?.text]).toEqual([code, status]);
+});
+
+test.each([
+  [new SignInRequiredError(), 'Your sign-in has expired. Sign in again.'],
+  [new ApiError(403, ErrorCode.TERMS_REQUIRED), 'Please accept the terms before continuing.'],
+])('a search on a phone that fails with "%s" tells what to do about it', async (failure, text) => {
+  const { picker, state } = openPicker();
+  coding.failNext('/terms/', failure);
+  await picker.search('fever');
+  expect(state().status?.text).toBe(text);
 });
 
 test('typing searches after a pause, from three characters, and not twice for the same text', async () => {

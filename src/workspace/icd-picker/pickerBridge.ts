@@ -7,7 +7,7 @@ import type { SelectedCause } from '../../coding/icd11/certificate';
 import { type CaseApi, normalizeDorisError, type WorkspaceTransport } from '../../coding/workspaceApi';
 import { createChecks } from '../../lib/check';
 import { isRecord, isText } from '../../lib/guards';
-import { ApiError } from '../../model/errors';
+import { ApiError, isSessionEnd } from '../../model/errors';
 import { isAllocationLost } from '../allocationLost';
 import { MAX_TERMS } from './autoSearch';
 import { REQUEST_FAILED } from './pickerErrors';
@@ -106,7 +106,7 @@ const isGuidance = (kind: string): kind is GuidanceKind => Object.hasOwn(GUIDANC
 const failureOf = (error: unknown): PickerFailure =>
   error instanceof ApiError
     ? { code: error.code ?? 'request_failed', message: error.message || 'The request failed.', status: error.status }
-    : { code: 'request_failed', message: REQUEST_FAILED, status: 0 };
+    : { code: 'request_failed', message: REQUEST_FAILED, status: isSessionEnd(error) ? 401 : 0 };
 
 export function createPickerBridge(host: PickerBridgeOptions): PickerBridge {
   const { api, request, identity } = host;

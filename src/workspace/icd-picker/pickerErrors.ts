@@ -1,5 +1,6 @@
 import { NON_LEAF_REFUSAL, NOT_FINAL_REFUSAL } from '../../coding/icd11/expression';
 import { t } from '../../language/i18n';
+import { ErrorCode } from '../../server/errorCodes';
 
 /** A failed request, as the picker's host answered it. */
 export class PickerError extends Error {
@@ -36,6 +37,7 @@ export function errorMessage(error: unknown): string {
   if (error instanceof Notice) return error.message;
   if (!(error instanceof PickerError)) return REQUEST_FAILED;
   if (error.status === 401) return t('serverUnauthorized');
+  if (error.code === ErrorCode.TERMS_REQUIRED) return t('termsRequired');
   if (error.code === 'INVALID_SELECTION') {
     const category = NON_LEAF_REFUSAL.exec(error.message)?.[1];
     if (category) return t('icd11NonLeafCategory', { code: category });

@@ -5,6 +5,7 @@ import { definitionPlainText } from '../../coding/packs/vaDefinitions';
 import type { CaseApi } from '../../coding/workspaceApi';
 import { heading } from '../../kit/accessibility';
 import { resultKeys, resultStop } from '../../kit/desk/arrowKeys';
+import { errorText } from '../../kit/errorText';
 import { CardInput } from '../../kit/phone/CardInput';
 import { Button, ErrorText, FieldHint } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
@@ -14,8 +15,10 @@ import { useFocused } from '../../kit/useFocused';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
+import { isSessionEnd } from '../../model/errors';
 import { randomUUID } from '../../platform/crypto';
 import { openAddress } from '../../platform/dialogs';
+import { isAccountGate } from '../../sync/upload/uploadErrors';
 import { isAllocationLost } from '../allocationLost';
 import { useKeptState } from '../keptEntries';
 import { useDebouncedSearch } from '../useDebouncedSearch';
@@ -52,6 +55,10 @@ export interface IcdCodeFieldProps extends ReferenceLinksProps {
   onChoice?: ((choice: SearchChoice | undefined) => void) | undefined;
 }
 
+/** Trying again helps only once the user has signed in or accepted the terms. */
+const failureText = (error: unknown) =>
+  isSessionEnd(error) || isAccountGate(error) ? errorText(error) : 'Unable to search ICD codes. Try again.';
+
 function useCodeSearch({
   label,
   value,
@@ -72,6 +79,7 @@ function useCodeSearch({
       const searchId = randomUUID();
       return { searchId, ...(await api.searchIcd(identity.vaSid, classification, query, { searchId })) };
     },
+    { errorText: failureText },
   );
 
   const lost = isAllocationLost(error?.cause);
@@ -86,7 +94,7 @@ function useCodeSearch({
     missing: value ? 0 : MIN_QUERY_LENGTH - query.length,
     reply: data,
     searching: loading,
-    failed: error !== undefined && !lost,
+    failure: lost ? undefined : error?.text,
     type(text: string) {
       if (!value) return changeTyped(() => text.slice(0, MAX_TEXT_LENGTH));
       onChange('');
@@ -107,7 +115,7 @@ function useCodeSearch({
 export function IcdCodeField(props: IcdCodeFieldProps) {
   const { label, hint, value, api, classification } = props;
   const styles = useUiStyles();
-  const { text, missing, reply, searching, failed, type, pick } = useCodeSearch(props);
+  const { text, missing, reply, searching, failure, type, pick } = useCodeSearch(props);
   const [focused, focus] = useFocused({});
 
   const anchor = useRef<HostInstance>(null);
@@ -149,7 +157,7 @@ export function IcdCodeField(props: IcdCodeFieldProps) {
       </View>
       {missing > 0 && (focused || text !== '') && <FieldHint>{`Please enter ${missing} or more characters`}</FieldHint>}
       {searching && <FieldHint>Searching…</FieldHint>}
-      {failed && <ErrorText text="Unable to search ICD codes. Try again." />}
+      <ErrorText text={failure} />
       {reply && rows.length === 0 && <FieldHint>{reply.excludedMessage ?? 'No results found'}</FieldHint>}
       {groups.map(([name, members]) => (
         <View key={name}>

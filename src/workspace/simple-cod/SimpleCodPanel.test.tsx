@@ -2,7 +2,8 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import type { CodAssessment, WorkspaceRecord } from '../../coding/contracts/workspace';
 import { ToastProvider } from '../../kit/toasts';
-import { ApiError } from '../../model/errors';
+import { ApiError, SignInRequiredError } from '../../model/errors';
+import { ErrorCode } from '../../server/errorCodes';
 import { takeTestCase } from '../../testing/testCase';
 import { SimpleCodPanel } from './SimpleCodPanel';
 
@@ -58,6 +59,17 @@ test('a save that is forbidden leaves the case too, but does not pass for a succ
   press('Save final assessment');
   await screen.findByText('Your case allocation is no longer active.');
   expect(onDone).toHaveBeenCalledOnce();
+});
+
+test.each([
+  [new SignInRequiredError(), /^Sign in again/],
+  [new ApiError(403, ErrorCode.TERMS_REQUIRED), /^Please accept the terms/],
+])('a search that fails with "%s" tells what to do about it', async (failure, text) => {
+  const { failNext, onAllocationLost } = await open('COAST');
+  failNext('/coding-search/', failure);
+  type('Underlying cause', 'malaria');
+  await screen.findByText(text);
+  expect(onAllocationLost).not.toHaveBeenCalled();
 });
 
 test('in a masked project neither a reload nor a blocked save wipes what was entered', async () => {
