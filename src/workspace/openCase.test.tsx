@@ -217,6 +217,15 @@ test('a remark whose save failed makes way for a later one from another device',
   await waitFor(async () => expect(await remark()).toBe('Written at the office'));
 });
 
+test('SmartVA is asked for with the next load of the case when its state could not be read before', async () => {
+  coding = await takeTestCase('HILLS');
+  coding.failNext('/smartva', new NetworkError());
+  show(coding, { section: PAPERS });
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
+  press('Save narrative quality');
+  await waitFor(() => expect(coding.work()?.smartva).toBeTruthy());
+});
+
 test('a new allocation starts afresh', async () => {
   coding = await takeTestCase('PLAINS');
   const { desk, identity } = coding;

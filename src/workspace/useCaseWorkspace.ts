@@ -139,6 +139,7 @@ export function useCaseWorkspace(input: CaseWorkspaceInput) {
     status: workspace?.smartva_status,
     canRun: workspace?.smartva_can_run,
     active: workspace !== undefined,
+    version: workspace,
     onChanged: record.reload,
   });
 

@@ -117,5 +117,10 @@ export function createSmartvaFollower(api: SmartvaApi, vaSid: string, onFinished
     };
   }
 
-  return { store, start, run, learn: (known: Partial<KnownSmartva>) => change(known) };
+  /** A failed request has ended the polling. */
+  function retry(): void {
+    if (store.get().error) read();
+  }
+
+  return { store, start, run, retry, learn: (known: Partial<KnownSmartva>) => change(known) };
 }

@@ -15,9 +15,15 @@ export interface SmartvaLifecycleState extends SmartvaState {
   run(regenerate?: boolean): void;
 }
 
+interface SmartvaLifecycleInput extends SmartvaInput {
+  active?: boolean | undefined;
+  /** A change asks again where the last request has failed. */
+  version?: unknown;
+}
+
 /** Keeps a case's SmartVA state current while it is being coded; in the other modes nothing is requested. */
-export function useSmartvaLifecycle(input: SmartvaInput & { active?: boolean | undefined }): SmartvaLifecycleState {
-  const { api, identity, status, canRun, active = true } = input;
+export function useSmartvaLifecycle(input: SmartvaLifecycleInput): SmartvaLifecycleState {
+  const { api, identity, status, canRun, active = true, version } = input;
   const { vaSid, mode } = identity;
   const onChanged = useStableCallback(input.onChanged);
   const known = useStableCallback(() => ({ status, canRun }));
@@ -31,6 +37,8 @@ export function useSmartvaLifecycle(input: SmartvaInput & { active?: boolean | u
   useEffect(() => {
     if (canRun !== undefined) follower.learn({ canRun });
   }, [follower, canRun]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `version` only triggers
+  useEffect(follower.retry, [follower, version]);
 
   return { ...useStore(follower.store), run: follower.run };
 }
