@@ -304,6 +304,14 @@ describe('code now', () => {
     expect(opened).toEqual(expected);
   });
 
+  test('opens a case that an earlier claim has taken, although its reply was lost', async () => {
+    const codeOwnSubmission = () => Promise.reject(new ApiError(409, 'allocation_exists'));
+    api = { ...api, codeOwnSubmission, getCodingAllocation: async () => ({ va_sid: 'a' }) };
+    render(button('a'));
+    await start();
+    await waitFor(() => expect(opened).toEqual(['a']));
+  });
+
   test("releases the coder's other case after a question", async () => {
     api = await deskOf(server, PRACTICE.interviewerAndCoder);
     const [held, own] = (await api.getCodingAvailable()).forms.map((row) => row.va_sid) as [string, string];

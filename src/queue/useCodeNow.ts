@@ -63,11 +63,15 @@ export function useCodeNow({ api, vaSid, disabled = false, ...host }: CodeNowPro
   // biome-ignore lint/correctness/useExhaustiveDependencies: another case or API starts from scratch
   useEffect(cancel, [api, vaSid]);
 
+  const heldCase = () => api.getCodingAllocation().catch(() => null);
+
   async function allocate(isCurrent: IsCurrent, retries = RETRIES): Promise<void> {
     try {
       const { va_sid } = await api.codeOwnSubmission(vaSid);
       if (va_sid !== vaSid) throw new Error('allocation_case_mismatch');
     } catch (error) {
+      // The reply to an earlier claim may have been lost: then it is this very case that the server means.
+      if (codeOf(error) === ErrorCode.ALLOCATION_EXISTS && (await heldCase())?.va_sid === vaSid) return;
       if (!isCurrent() || codeOf(error) !== ErrorCode.NOT_READY || retries === 0) throw error;
       const message = t('codeNowPreparing');
       setClaim({ phase: 'waiting', message });
@@ -101,7 +105,7 @@ export function useCodeNow({ api, vaSid, disabled = false, ...host }: CodeNowPro
   async function confirmRelease(): Promise<void> {
     // Starting a generation lets the second of two quick presses win, so that one question is asked.
     const isCurrent = latest.start();
-    const held = await api.getCodingAllocation().catch(() => null);
+    const held = await heldCase();
     if (!isCurrent()) return;
     const number = shortCaseNumber(held?.va_uniqueid_masked);
     ask({
