@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import { PRACTICE } from '../../../practice-server/accounts';
+import { PRACTICE, PROJECT_SERVER } from '../../../practice-server/accounts';
+import { refresh } from '../../accounts/authedRequest';
 import { players } from '../../platform/audio.node';
 import { shown } from '../../platform/dialogs.node';
 import { cacheFolder, listFolder } from '../../platform/files';
@@ -12,6 +13,7 @@ import { AttachmentMedia } from './AttachmentMedia';
 
 const pathOf = (extension: string) => `/api/v1/attachments/${'a'.repeat(32)}.${extension}`;
 const copies = async () => (await listFolder(cacheFolder())).filter((name) => name.startsWith('attachment-'));
+const STOPPED = { playing: false, position: 0, duration: 0, finished: false };
 const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
 const media = (path: string) => (
   <AttachmentMedia
@@ -58,6 +60,20 @@ test('a recording is streamed with the token, and stops when the gallery goes on
   press('Previous attachment');
   screen.getByText('Report 2 / 2');
   expect(player?.did).toEqual(['release']);
+});
+
+test('a recording can be played on when its token was replaced meanwhile', async () => {
+  const earlier = players.length;
+  const fail = () => act(async () => players.at(-1)?.tell({ ...STOPPED, failed: true }));
+  render(media(pathOf('m4a')));
+  await waitFor(() => expect(players).toHaveLength(earlier + 1));
+  answerRequestsWith(phone.server.fetch);
+  await refresh(phone.userId, PROJECT_SERVER);
+  await fail();
+  await waitFor(() => expect(players).toHaveLength(earlier + 2));
+  expect(players.at(-1)?.headers).not.toEqual(players.at(-2)?.headers);
+  await fail();
+  await screen.findByText('Attachment unavailable.');
 });
 
 test('a gallery goes on where it was after a PDF in another app, but not after another category', () => {

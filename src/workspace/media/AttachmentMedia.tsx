@@ -104,6 +104,7 @@ type Source = { uri: string; headers?: Record<string, string> };
 /** A recording is streamed; an image is fetched into a file of its own, which is deleted with the caller. */
 function useAttachmentSource({ userId, path, training }: Attachment) {
   const [source, setSource] = useState<Source | 'failed'>();
+  const latest = useLatest();
   useEffect(() => {
     const cancel = new AbortController();
     const copy = attachmentMediaKind(path) === 'image' ? imageCopy(path) : undefined;
@@ -124,7 +125,15 @@ function useAttachmentSource({ userId, path, training }: Attachment) {
       void removeFile(copy);
     };
   }, [userId, path, training]);
-  return [source, () => setSource('failed')] as const;
+
+  async function fail(): Promise<void> {
+    const isLast = latest.start();
+    const token = source !== 'failed' && source?.headers?.Authorization;
+    // A recording is fetched piece by piece while it plays, and its token may have been replaced meanwhile.
+    const next = token && (await getAuthenticatedAttachmentSource(userId, path, training).catch(() => undefined));
+    if (isLast()) setSource(next && next.headers.Authorization !== token ? next : 'failed');
+  }
+  return [source, fail] as const;
 }
 
 function AttachmentPlayback({ renderImage, ...attachment }: Attachment & Pick<AttachmentMediaProps, 'renderImage'>) {
