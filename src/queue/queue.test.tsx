@@ -216,6 +216,19 @@ test('projects that could not be loaded can be chosen once the server answers ag
   await enabled('Project: All projects');
 });
 
+test('a trainee can go back from a training queue that is not open', async () => {
+  const training_queues = { standard: { coded: 0, total: 2 }, own: { coded: 0, total: 1 } };
+  const getCodingStats = async () => ({ ...(await api.getCodingStats()), training_queues });
+  const onTrainingQueue = vi.fn();
+  const { rerender } = render(queue({ api: { ...api, getCodingStats }, trainingQueue: 'standard', onTrainingQueue }));
+  await press('Code from my interviews');
+  const closed = { ...api, getCodingStats: () => Promise.reject(new ApiError(403, 'forbidden')) };
+  rerender(queue({ api: closed, trainingQueue: 'own', onTrainingQueue }));
+  await screen.findByText('This training queue is not open to you.');
+  await press('Code from standard training set');
+  expect(onTrainingQueue.mock.calls).toEqual([['own'], ['standard']]);
+});
+
 test('a reviewer starts in the first project with work, and follows the address later', async () => {
   api = await deskOf(server, PRACTICE.reviewer);
   for (const [id, sent] of server.state.interviews) if (sent.project_id === 'RIVER') server.state.interviews.delete(id);

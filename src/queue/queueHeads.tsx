@@ -87,7 +87,7 @@ const TRAINING_TEXTS = [
 function TrainingQueues({ queue, actions, trainingQueue = 'standard', onTrainingQueue }: QueueParts & CodingChoices) {
   const styles = useUiStyles();
   const sheet = useQueueStyles();
-  const counts = trainingQueueCounts(queue.stats);
+  const counts = trainingQueueCounts(queue.trainingStats);
   if (!counts || !onTrainingQueue) return null;
   return (
     <View style={sheet.tiles} testID="training-queues">

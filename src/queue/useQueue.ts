@@ -84,6 +84,8 @@ export function useQueue(props: QueueProps) {
   });
 
   const stats = useRemembered<JsonObject>([api, mode, projectId], page.data?.stats);
+  // Of either training queue: one that fails to load must still let its user go back to the other.
+  const trainingStats = useRemembered<JsonObject>([mode], page.data?.stats);
   const codingStats = isCoding ? codingStatsOf(stats) : undefined;
   const known = queueAvailability.get(availabilityKey(mode, projectId));
   const modes = codingStats
@@ -133,6 +135,7 @@ export function useQueue(props: QueueProps) {
     round,
     projects,
     stats,
+    trainingStats,
     codingStats,
     modes,
     rows: page.data?.rows,
