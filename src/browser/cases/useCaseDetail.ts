@@ -10,6 +10,7 @@ import { isFilledText, isRecord, isText } from '../../lib/guards';
 import { useLatest } from '../../lib/useLatest';
 import { useLoad } from '../../lib/useLoad';
 import type { CaseDetail } from '../../model/cases';
+import { ApiError } from '../../model/errors';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
 import {
   type ClientBootstrap,
@@ -94,7 +95,13 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
   const attempt = (work: (found: BrowserCase, isCurrent: () => boolean) => Promise<unknown>) =>
     action.attempt(async () => {
       setSaved(false);
-      if (found) await work(found, mounted.watch());
+      try {
+        if (found) await work(found, mounted.watch());
+      } catch (error) {
+        // Somebody else was ahead: the page shows what has become of the case, and offers only what is still possible.
+        if (error instanceof ApiError && error.status === 409) await record.reload();
+        throw error;
+      }
     }, browserErrorText);
 
   const startOrResume = () =>

@@ -135,3 +135,17 @@ test("a colleague's death can be corrected by somebody who interviews only elsew
   await press('Edit registration');
   await screen.findByLabelText('Remarks');
 });
+
+test("a death's page follows when somebody else has finished the interview that is to be started", async () => {
+  const { state } = openBrowserApp(
+    ({ deaths }) => `/case?deathId=${[...deaths.keys()][0]}`,
+    PRACTICE.interviewer,
+    undefined,
+    { deaths: 1 },
+  );
+  await screen.findByRole('button', { name: 'Start interview' });
+  for (const death of state.deaths.values()) death.state = 'submitted';
+  await press('Start interview');
+  await screen.findByText(/^The server could not complete that request/);
+  expect(screen.queryByRole('button', { name: 'Start interview' })).toBeNull();
+});
