@@ -126,6 +126,18 @@ test('new terms come at once to who only registers deaths, unless typed changes 
   await screen.findByDisplayValue('Radha Bai');
 });
 
+test('places that the form could not learn as it opened are asked for again', async () => {
+  await signIn(reporter);
+  const user = phone.server.state.users.get(userId);
+  const grants = user?.grants;
+  Object.assign(user ?? {}, { grants: [] });
+  await openApp({ register: Register }, `/register?userId=${userId}`);
+  await screen.findByRole('button', { name: 'Refresh' });
+  Object.assign(user ?? {}, { grants });
+  await press('Refresh');
+  await press('Site and unit: Choose a unit');
+});
+
 test('a consent that was given before anything was typed is not lost to new terms', async () => {
   await signIn(reporter);
   const app = await openApp({ register: Register }, `/register?userId=${userId}`);

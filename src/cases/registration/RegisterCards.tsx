@@ -116,6 +116,9 @@ export function SiteEntry({ form }: FormProps) {
       <FieldLabel label={label} required={!isFixed} />
       {isFixed && target && <Text style={styles.muted}>{target.label}</Text>}
       {!isFixed && targets.length === 0 && <Text style={styles.muted}>{t(missing)}</Text>}
+      {!isFixed && missing === 'noSites' && (
+        <Button size="sm" kind="secondary" label={t('refresh')} onPress={() => void form.session.load()} />
+      )}
       {!isFixed && targets.length > 0 && (
         <SiteButton
           label={`${label}: ${name ? [name, trail].filter(Boolean).join(', ') : t('siteUnitNotChosen')}`}
