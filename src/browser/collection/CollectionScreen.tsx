@@ -48,10 +48,12 @@ export function CollectionPanel({ training = false }: { training?: boolean }) {
   return <Collection key={bootstrap.user.user_id} bootstrap={bootstrap} training={inTraining} />;
 }
 
-function deathCount({ counts, cases, nextCursor }: DeathCaseList): string {
+/** Nothing for a list that failed to load. */
+function deathCount({ counts, cases, message, nextCursor }: DeathCaseList): string {
+  if (message && cases.length === 0) return '';
   const perState = Object.values(counts);
   const total = perState.reduce((sum, count) => sum + count, 0) || cases.length;
-  return nextCursor && perState.length === 0 ? `${total}+` : `${total}`;
+  return nextCursor && perState.length === 0 ? ` (${total}+)` : ` (${total})`;
 }
 
 function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; training: boolean }) {
@@ -124,7 +126,7 @@ function Collection({ bootstrap, training }: { bootstrap: ClientBootstrap; train
             tab={tab}
             labels={{
               interviews: t('myInterviews') + (lists ? ` (${items.length})` : ''),
-              deaths: `${t('reportedDeaths')} (${deathCount(deaths)})`,
+              deaths: t('reportedDeaths') + deathCount(deaths),
             }}
             onTab={(name) => router.setParams({ tab: name })}
           />

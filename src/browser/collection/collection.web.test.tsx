@@ -11,3 +11,11 @@ test('interviews that failed to load do not pass for none', async () => {
   await press('Refresh');
   await screen.findByRole('tab', { name: /^My interviews \([1-9]/ });
 });
+
+test('reported deaths that failed to load are not counted as none', async () => {
+  const { misbehave } = openBrowserApp('/collection?tab=interviews', PRACTICE.interviewer, undefined, { deaths: 3 });
+  misbehave({ path: '/api/v1/intake/cases', status: 503 });
+  await screen.findByRole('tab', { name: t('reportedDeaths') });
+  await press('Refresh');
+  await screen.findByRole('tab', { name: /^Reported deaths \([1-9]/ });
+});
