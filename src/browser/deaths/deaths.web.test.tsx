@@ -51,6 +51,7 @@ describe('overlapping loads', () => {
           .get()
           .cases.map((row) => row.death_id)
           .join(' '),
+      message: () => list.get().message,
     };
   }
 
@@ -115,6 +116,16 @@ describe('overlapping loads', () => {
     await answer(2, 'b');
     await answer(1, 'a');
     expect(shown()).toBe('b');
+  });
+
+  test('a project that is no longer chosen leaves no error on the list of the next', async () => {
+    const { changeProject, answer, refuse, message } = await openList();
+    changeProject('A');
+    changeProject('B');
+    refuse(1);
+    await new Promise((resolve) => setTimeout(resolve));
+    await answer(2, 'b');
+    expect(message()).toBe('');
   });
 });
 

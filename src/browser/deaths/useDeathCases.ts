@@ -55,7 +55,8 @@ export function createDeathCases(request: PageRequest | undefined) {
       if (project === store.get().project) apply(page);
       return true;
     } catch (error) {
-      change({ message: browserErrorText(error), moreFailed: cursor !== null });
+      // The list that is shown now has not failed.
+      if (project === store.get().project) change({ message: browserErrorText(error), moreFailed: cursor !== null });
       return false;
     } finally {
       running -= 1;
