@@ -123,8 +123,9 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
       const send = content.kind === 'attempt' ? logContactAttempt : setCaseVisit;
       await send(links.intakeCases, found.death_id, content.body, csrf);
       setForm(undefined);
-      await record.reload();
+      // Also when the reload fails: who is told of nothing but that would record the contact a second time.
       setSaved(true);
+      await record.reload();
     });
 
   return {
@@ -132,7 +133,7 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
     loading: record.loading,
     busy: action.busy,
     error: action.message || record.error?.text,
-    isSaved: isSaved && !record.error,
+    isSaved,
     reload: record.reload,
     form,
     setForm,
