@@ -206,6 +206,16 @@ test("the server's refusal leaves no project to work in until the next load", as
   expect(state().selectedProjectId).toBe(TREE);
 });
 
+test('the projects stay to work in when the server refuses a case', async () => {
+  phone.server.misbehave({ path: '/api/v1/intake/cases/*', status: 429, times: 99 });
+  const { worklist, state } = await openLoaded();
+  expect(state().selectedProjectId).toBe(TREE);
+  await worklist.refresh();
+  expect(state().selectedProjectId).toBe(TREE);
+  const refused = 'error: Too many attempts. Wait a few minutes and try again.';
+  expect(said).toEqual([refused, refused]);
+});
+
 test('what arrives after the user has left or changed the project is dropped', async () => {
   const { worklist, online, state, leave } = await openLoaded();
   const refreshing = worklist.refresh();

@@ -129,11 +129,20 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     host.goHome();
   }
 
-  /** While the server is out of reach the phone's own copy goes on; any other failure leaves no project to work in. */
-  async function handleLoadFailure(db: StoreHandle, isWanted: Check, error: unknown): Promise<void> {
+  /**
+   * While the server is out of reach the phone's own copy goes on, as it does when the projects have come (`pack`) and only
+   * the cases have not; any other failure leaves no project to work in.
+   */
+  async function handleLoadFailure(
+    db: StoreHandle,
+    isWanted: Check,
+    error: unknown,
+    pack?: ReferencePack,
+  ): Promise<void> {
     if (isSessionEnd(error)) return handleError(error);
     if (!isWanted()) return;
-    if (!isOutOfReach(error)) {
+    const isRefusal = !isOutOfReach(error);
+    if (isRefusal && !pack) {
       dropOnlineCases();
       change({
         ...NO_LISTS,
@@ -162,7 +171,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     // The lists are emptied only if they cannot be read: a list that blinks loses the place where its reader was.
     await reloadLocalLists(db, isWanted).catch(() => isWanted() && change(NO_LISTS));
     if (!cached && error instanceof TypeError) host.show({ kind: 'error', text: t('referenceDataUnavailable') });
-    else if (!cached) showError(error);
+    else if (!cached || isRefusal) showError(error);
   }
 
   // Projects
@@ -339,7 +348,12 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     selectFrom(pack, state.selectedProjectId);
     void loadSubmittedRevisions(projectIdsOf(pack), isWanted);
     if (owesCases) {
-      await refreshCases(userId, db, pack, { join: true });
+      try {
+        await refreshCases(userId, db, pack, { join: true });
+      } catch (error) {
+        if (isFocused()) await handleLoadFailure(db, isWanted, error, pack);
+        return;
+      }
       owesCases = false;
     }
     await reloadLocalLists(db, isWanted);
@@ -381,8 +395,9 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
     if (!db || !host.account()) return;
     const generation = online.onlineRequestGenerationRef.current;
     change({ busy: true, refreshing: true });
+    let pack: ReferencePack | undefined;
     try {
-      const pack = await refreshReferenceData(userId, db, { force: true });
+      pack = await refreshReferenceData(userId, db, { force: true });
       if (!isCurrent()) return;
       applyReference(pack);
       await refreshDefinitions(db, pack);
@@ -400,7 +415,7 @@ export function createWorklistStore(userId: string, host: WorklistHost, online: 
       }
       if (isCurrent()) host.show({ kind: 'success', text: t('refreshed') });
     } catch (error) {
-      await handleLoadFailure(db, isCurrent, error);
+      await handleLoadFailure(db, isCurrent, error, pack);
       // Who asked for it would take the list for refreshed: no notice on the screen tells of a server that is down.
       const isUntold = isOutOfReach(error) && !(error instanceof TypeError) && state.referenceData !== undefined;
       if (isUntold && isCurrent()) showError(error);
