@@ -63,6 +63,13 @@ test('a failing refresh leaves the list as it was', async () => {
   expect((await listCases(phone.db)).map(({ death_id }) => death_id)).toEqual([deathId]);
 });
 
+test('respondents can be asked for consent although a case has not arrived', async () => {
+  await register('Asha');
+  phone.server.misbehave({ path: `${CASES}/*`, drop: 'before' });
+  await expect(refresh()).rejects.toThrow(TypeError);
+  expect(await getConsentConfig(phone.db, projectId)).toMatchObject({ consent_required: true });
+});
+
 test('what comes to the phone or leaves it while the list is on its way is newer than the list', async () => {
   const sent = await register('Asha');
   await refresh();

@@ -152,6 +152,13 @@ async function refreshCasesOnce(
 ): Promise<CaseDetail[]> {
   const reference = pack ?? (await getCachedReferenceData(db));
   if (!reference) throw new Error('reference_data_required');
+  // First, as the first case that fails ends the refresh: without a notice no respondent can be asked for consent.
+  await Promise.all(
+    reference.projects.flatMap(({ project: { project_id: projectId } }): Promise<unknown>[] => [
+      refreshIdentifierTypes(accountId, db, projectId),
+      refreshConsentConfig(accountId, db, projectId),
+    ]),
+  );
   const all: CaseDetail[] = [];
   for (const { project } of reference.projects) {
     const { project_id: projectId } = project;
@@ -168,8 +175,6 @@ async function refreshCasesOnce(
       kept.push(...details.filter((detail) => detail !== undefined));
     }
     await replaceCases(db, projectId, kept, before, new Set(cached.values()));
-    await refreshIdentifierTypes(accountId, db, projectId);
-    await refreshConsentConfig(accountId, db, projectId);
     all.push(...kept);
   }
   return all;
