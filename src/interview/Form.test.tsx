@@ -127,7 +127,8 @@ test('a "no" to the interview reaches the store only once it is confirmed, and l
   expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 });
 });
 
-test('a refusal given elsewhere can be taken back in a project without a consent notice', async () => {
+/** An interview in a project of the practice server, whose settings for consent aren't on the phone. */
+async function begunForServer(answers: Answers) {
   const phone = connectTestPhone();
   const { email, name } = PRACTICE.interviewer;
   const { projectId, siteId } = PRACTICE.projects.flat;
@@ -136,10 +137,42 @@ test('a refusal given elsewhere can be taken back in a project without a consent
   await createInterviewerDb(userId, '246810');
   db = await openInterviewerDb(userId);
   await refreshReferenceData(userId, db);
+  const { draftId, interview } = await openInterview(db, { user_id: userId, name }, undefined, { projectId, siteId });
+  if (interview) await answerInterview(interview, draftId, answers);
+  return { phone, projectId, draftId };
+}
+
+test('the informant’s details stay stored, unseen, until consent can be asked for or the interview ends', async () => {
+  const deceased = { Id10017: 'Ramesh', Id10019: 'male', Id10020: 'no', Id10022: 'no', Id10024: '2024-01-01' };
+  const answers = { ...deceased, Id10013: 'yes', Id10007: 'Sunita Misal', interview_outcome: 'partially_completed' };
+  const { phone, draftId } = await begunForServer(answers);
+  phone.server.misbehave({ path: '/api/v1/intake/consent-config', status: 500, times: 99 });
+  await openForm(draftId);
+  await userEvent.click((await screen.findAllByRole('radio', { name: 'High' }))[0] as HTMLElement);
+  await waitFor(async () => expect(await answersOf(draftId)).toMatchObject({ ...answers, Id10002: 'high' }));
+  const finish = async () => {
+    await press('More actions');
+    await press('Finish as incomplete');
+    await userEvent.click(
+      (await screen.findAllByRole('button', { name: 'Finish as incomplete' })).at(-1) as HTMLElement,
+    );
+  };
+  const mend = await breakStore();
+  await finish();
+  await screen.findByText('Something went wrong. Try again.');
+  await mend();
+  await userEvent.click((await screen.findAllByRole('radio', { name: 'Low' }))[0] as HTMLElement);
+  await waitFor(async () => expect(await answersOf(draftId)).toMatchObject({ ...answers, Id10002: 'low' }));
+  await finish();
+  await waitFor(async () => expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 }));
+  expect(await answersOf(draftId)).not.toHaveProperty('Id10007');
+  phone.disconnect();
+});
+
+test('a refusal given elsewhere can be taken back in a project without a consent notice', async () => {
+  const { phone, projectId, draftId } = await begunForServer({ Id10013: 'no' });
   const config = normaliseProjectConsentConfig({ project_id: projectId, consent_required: false });
   if (config) await saveConsentConfig(db, projectId, config);
-  const { draftId, interview } = await openInterview(db, { user_id: userId, name }, undefined, { projectId, siteId });
-  if (interview) await answerInterview(interview, draftId, { Id10013: 'no' });
   await holdServerRefusal(db, draftId);
 
   await openForm(draftId);

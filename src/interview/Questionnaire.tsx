@@ -14,6 +14,7 @@ import { spacing, useTheme } from '../kit/theme/theme';
 import { useToast, useToastClearance } from '../kit/toasts';
 import { t } from '../language/i18n';
 import type { AccountRecord } from '../model/account';
+import type { Answers } from '../model/draft';
 import { formUiTranslations, useFormPackRevision } from '../server/uiPacks';
 import { lockedNames, nameFromPrefill } from '../store/drafts/prefill';
 import type { SendErrorNote } from '../store/sendErrors';
@@ -24,6 +25,7 @@ import type { LoadedInterview } from './loading/loadedInterview';
 import { startAnswers } from './loading/resumedPrefill';
 import type { DisplayInstrument } from './loading/useDisplayInstrument';
 import { completeInterview, completionErrorText, startLocalSmartVa } from './saving/completion';
+import { withUnseen } from './saving/interviewStore';
 import { refusalProblems } from './saving/refusalTexts';
 import type { InterviewSaving } from './saving/useInterviewSaving';
 
@@ -87,7 +89,13 @@ export function Questionnaire({
   );
   const serverProblems = useMemo(() => refusalProblems(note, t('refusalNotAcceptedNoReason')), [note]);
   const lockedByPrefill = useMemo(() => lockedNames(prefill), [prefill]);
-  const locked = [...new Set([...lockedByPrefill, ...consent.covered])];
+  const { covered } = consent;
+  const locked = [...new Set([...lockedByPrefill, ...covered])];
+  const unseen = useRef<Answers>({});
+  const draftStore = useMemo(
+    () => (covered.length > 0 ? withUnseen(saving.store, covered, unseen) : saving.store),
+    [saving.store, covered],
+  );
 
   /** These texts are longer than a message shows at first: a tap opens the rest. */
   const refuse = (text: string) => show({ kind: 'error', text, ...(!text.includes('\n') && { detail: text }) });
@@ -100,8 +108,13 @@ export function Questionnaire({
   async function complete(result: ValidationResult, save = saveComplete, runSmartVa = true): Promise<void> {
     if (isCompleting.current) return;
     isCompleting.current = true;
+    const kept = unseen.current;
     try {
-      const outcome = await completeInterview(interview, draftId, result, save);
+      const outcome = await completeInterview(interview, draftId, result, () => {
+        // Without the respondent's consent the server would refuse the interview for them.
+        unseen.current = {};
+        return save();
+      });
       if (outcome.kind === 'completed') {
         if (runSmartVa && result.valid && !consent.isRefused) startLocalSmartVa(account, interview, draftId);
         saving.close();
@@ -115,6 +128,8 @@ export function Questionnaire({
         refuse(t('finishNeedsOutcome'));
       }
     } catch (error) {
+      // The interview goes on.
+      unseen.current = kept;
       refuse(completionErrorText(error));
     } finally {
       isCompleting.current = false;
@@ -190,14 +205,14 @@ export function Questionnaire({
       {isConsentUnknown && <Line text={t('consentUnavailableInterview')} />}
       <View style={sheet.form}>
         <WhoVaForm
-          key={`${locale}:${consent.covered.length}`}
+          key={`${locale}:${covered.length}`}
           theme={theme}
           instrument={display.instrument}
           locale={locale}
           uiTranslations={uiTranslations}
           showEnglish={locale !== 'en'}
           draftId={draftId}
-          draftStore={saving.store}
+          draftStore={draftStore}
           initialData={startAnswers(interview, consent)}
           {...(locked.length > 0 && { lockedQuestionNames: locked })}
           platform={platform}

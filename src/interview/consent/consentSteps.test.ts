@@ -148,6 +148,11 @@ describe('with a server', () => {
   const REGISTERED = { Id10017: 'Kamala', Id10018: 'Misal', Id10019: 'female', Id10023_b: '2026-01-20' };
   const onFirstPage = { currentSection: 'Interviewer', data: expect.objectContaining(REGISTERED) };
 
+  test('the project’s settings for consent are asked for when the last sync has missed them', async () => {
+    const { draftId, interview } = await open({});
+    expect((await checkConsent(phone.userId, interview, draftId)).state).toMatchObject({ kind: 'ask' });
+  });
+
   test('an interview whose registration was refused and then agreed to starts over', async () => {
     const clientDeathId = await queueDeath(phone.db);
     const { draftId, interview } = await open({ clientDeathId });

@@ -3,6 +3,7 @@
 import type { ConsentConfig, ConsentEnvelope } from '../../model/consent';
 import type { Answers } from '../../model/draft';
 import { recordError } from '../../server/errorLog';
+import { startPatience } from '../../server/network';
 import { standaloneConsentConfigWithSavedNotice } from '../../standalone/consentNotices';
 import { profileOrNone } from '../../standalone/offlineProfile';
 import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
@@ -23,6 +24,7 @@ import { getDraftRow } from '../../store/drafts/draftLists';
 import { hasGivenAnswers } from '../../store/drafts/prefill';
 import { type SendErrorNote, sendRefusal } from '../../store/sendErrors';
 import { recoverRefusalDraft } from '../../sync/drafts/draftSync';
+import { refreshConsentConfig } from '../../sync/reference/consentConfig';
 import { readStoredAnswers, resetEnvelopeToWhoYes } from '../loading/draftRows';
 import type { LoadedInterview } from '../loading/loadedInterview';
 import { type KnownConsent, rebuiltPrefill, storeResumedPrefill, withPrefill } from '../loading/resumedPrefill';
@@ -68,9 +70,13 @@ interface ConsentFindings {
   note: SendErrorNote | undefined;
 }
 
-async function consentConfigOf(interview: LoadedInterview): Promise<ConsentConfig | undefined> {
+async function consentConfigOf(userId: string, interview: LoadedInterview): Promise<ConsentConfig | undefined> {
   const { db, projectId, config, standalone } = interview;
-  if (!standalone) return getConsentConfig(db, projectId);
+  if (!standalone) {
+    // The last sync may have missed them, and without them the respondent can't be asked.
+    const ask = () => refreshConsentConfig(userId, db, projectId);
+    return (await getConsentConfig(db, projectId)) ?? startPatience()(ask).catch(() => undefined);
+  }
   const profile = await profileOrNone();
   const names = { organisation: profile?.facility_name };
   return (await standaloneConsentConfigWithSavedNotice(projectId, config.locale, names)) ?? undefined;
@@ -107,7 +113,7 @@ export async function checkConsent(userId: string, loaded: LoadedInterview, draf
   const mustAskAgain =
     wasRefusedElsewhere || (found !== undefined && !found.own && (await inheritedConsentRefused(db, draftId)));
 
-  const config = await consentConfigOf(interview);
+  const config = await consentConfigOf(userId, interview);
   const findings = {
     interview,
     answers,

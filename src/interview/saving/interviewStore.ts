@@ -4,6 +4,7 @@
 import { coalesceLatest } from '../../lib/coalesceLatest';
 import type { Answers, DraftEnvelope } from '../../model/draft';
 import { CONSENT_QUESTION } from '../../store/consent/consentAnswers';
+import { withoutCovered } from '../../store/consent/consentStore';
 import { setMeta } from '../../store/db/meta';
 import { createDraftStore, type DraftStore } from '../../store/drafts/drafts';
 import { RECALL_META_KEY, recallChanged, recallFromData } from '../../store/drafts/interviewerRecall';
@@ -114,3 +115,20 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
     remove: store.remove,
   };
 }
+
+/** For a form that may not show what consent covers: as long as `unseen` holds what was answered elsewhere, it stays stored. */
+export const withUnseen = (
+  store: DraftStore,
+  covered: readonly string[],
+  unseen: { current: Answers },
+): DraftStore => ({
+  ...store,
+  async load(id) {
+    const draft = await store.load(id);
+    if (!draft) return undefined;
+    const data = withoutCovered(draft.data, covered);
+    unseen.current = withoutCovered(draft.data, Object.keys(data));
+    return { ...draft, data };
+  },
+  save: (draft) => store.save({ ...draft, data: { ...draft.data, ...unseen.current } }),
+});
