@@ -89,13 +89,7 @@ test('a refused interview in progress does not stop the others; a lost connectio
 });
 
 test('a questionnaire that takes too long to arrive does not keep the cases away', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  answerRequestsWith((request) => {
-    if (!request.url.includes('/definition')) return phone.server.fetch(request);
-    vi.advanceTimersByTime(30_000);
-    return new Promise(() => {});
-  });
-  const { definitionRefresh } = await sync().finally(() => vi.useRealTimers());
+  const { definitionRefresh } = await phone.stall('/definition', sync);
   expect(definitionRefresh).toEqual([{ projectId, available: false, error: 'network_error' }]);
 });
 

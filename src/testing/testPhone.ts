@@ -19,6 +19,16 @@ export function connectTestPhone(serverNow: () => number = Date.now) {
     sent,
     /** How often the phone asked for a path that ends like this. */
     asked: (end: string) => sent.filter((request) => request.endsWith(end)).length,
+    /** Does the work while requests whose address contains `part` get no answer in time. */
+    stall: async <Result>(part: string, work: () => Promise<Result>): Promise<Result> => {
+      vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+      answerRequestsWith((request) => {
+        if (!request.url.includes(part)) return server.fetch(request);
+        vi.advanceTimersByTime(30_000);
+        return new Promise(() => {});
+      });
+      return work().finally(() => vi.useRealTimers());
+    },
     disconnect() {
       answerRequestsWith(null);
       resetSecureStore();

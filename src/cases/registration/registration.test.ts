@@ -145,6 +145,13 @@ test('on a slow network the places are awaited, not declared missing', async () 
   expect(placeToChoose(offline.view())).toBe('noSites');
 });
 
+test('an interviewer is not told to connect when the network is too slow to say what the account may do', async () => {
+  await syncedPhone();
+  const session = createRegistrationSession(userId, {}, () => true);
+  await phone.stall('', session.load);
+  expect(session.view()).toMatchObject({ ready: true, opening: '' });
+});
+
 test('who only registers deaths is asked what the project asks for now', async () => {
   await signIn(PRACTICE.reporter);
   const { session } = await openForm({}, false);

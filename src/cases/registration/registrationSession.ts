@@ -235,10 +235,11 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
     readProject();
   }
 
-  /** An interviewer goes on with what the phone knows, whatever the server says. */
+  /** An interviewer goes on with what the phone knows, whatever the server says, or if it doesn't answer in time. */
   const askForAccess = () =>
     getDeathRegistrationAccess(userId).catch((error: unknown) => {
-      if ((error instanceof ApiError || isSessionEnd(error)) && mode !== 'server' && collects()) return undefined;
+      const isAnswer = error instanceof ApiError || isSessionEnd(error);
+      if ((isAnswer || isOutOfReach(error)) && mode !== 'server' && collects()) return undefined;
       throw error;
     });
 

@@ -1,5 +1,4 @@
 import { PRACTICE } from '../../../practice-server/accounts';
-import { answerRequestsWith } from '../../platform/http.node';
 import { getMeta, setMeta } from '../../store/db/meta';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { translationsForDraft as forDraft, preloadLastFormLocale } from './questionnaireTranslations';
@@ -73,12 +72,6 @@ test('the language of the last form is read ahead', async () => {
 });
 
 test('a translation that takes too long to arrive does not keep the projects away', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
-  answerRequestsWith((request) => {
-    if (!request.url.includes('/translations/')) return phone.server.fetch(request);
-    vi.advanceTimersByTime(30_000);
-    return new Promise(() => {});
-  });
-  const pack = await refreshReferenceData(phone.userId, phone.db).finally(() => vi.useRealTimers());
+  const pack = await phone.stall('/translations/', () => refreshReferenceData(phone.userId, phone.db));
   expect(pack.projects).toHaveLength(1);
 });
