@@ -75,3 +75,8 @@ test('a translation that takes too long to arrive does not keep the projects awa
   const pack = await phone.stall('/translations/', () => refreshReferenceData(phone.userId, phone.db));
   expect(pack.projects).toHaveLength(1);
 });
+
+test('a translation that the server fails to give does not keep the projects away', async () => {
+  phone.server.misbehave({ path: '/api/v1/instruments/*', status: 504, proxyPage: true });
+  expect((await refreshReferenceData(phone.userId, phone.db)).projects).toHaveLength(1);
+});

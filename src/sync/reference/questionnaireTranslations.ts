@@ -60,8 +60,8 @@ export async function fetchTranslation(
     return isRecord(body) && Object.keys(body).length > 0 ? body : null;
   } catch (error) {
     if (isMissing(error)) return null;
-    // A network failure, or a network that is too slow.
-    if (error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')) return undefined;
+    // Nobody waits at a family's door, or for a project, until the server has restarted or the connection is better.
+    if (isOutOfReach(error)) return undefined;
     throw error;
   }
 }
@@ -117,11 +117,7 @@ export async function translationsFor(
     (await storedTranslation(db, projectId, key)) ??
     (await translationInPack(db, projectId, instrumentCode, locale, version));
   if (!pack) {
-    pack = await fetchTranslation(accountId, db, projectId, instrumentCode, locale, version).catch((error: unknown) => {
-      // Nobody waits at a family's door for the server to restart, or for a better connection.
-      if (isOutOfReach(error)) return undefined;
-      throw error;
-    });
+    pack = await fetchTranslation(accountId, db, projectId, instrumentCode, locale, version);
     if (pack) await setMeta(db, key, pack, projectId);
   }
   // A lost connection says nothing about the translation: the next form asks again.
