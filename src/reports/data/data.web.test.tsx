@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { useState } from 'react';
 import { ConfirmDialog } from '../../kit/ConfirmDialog';
+import { retryFailedLoads } from '../../lib/useLoad';
 import { ApiError } from '../../model/errors';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
@@ -266,6 +267,16 @@ describe('the summaries', () => {
     await answer('/mv/refresh', new ApiError(429));
     expect(isShown(/^Counts were refreshed just now/)).toBe(true);
     expect(asked('/kpi')).toHaveLength(1);
+  });
+
+  test('nobody is asked for a new sign-in after one', async () => {
+    const { answer } = openOverview();
+    await press('Refresh counts');
+    await answer('/mv/refresh', new ApiError(401));
+    const isAsked = () => isShown(/Sign in again/);
+    expect(isAsked()).toBe(true);
+    act(retryFailedLoads);
+    expect(isAsked()).toBe(false);
   });
 
   test('a project with a tree is counted by unit, ten at first; a failed panel leaves the others alone', async () => {

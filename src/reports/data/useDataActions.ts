@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
-import { useLoad } from '../../lib/useLoad';
+import { useFailureRetry, useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import type { WebWorkspaceTransport } from '../../server/browser/workspaceTransport';
@@ -59,6 +59,8 @@ export function useDataActions({ request, onView, onReload }: Host) {
   const [pending, setPending] = useState<Pending>();
   const deciding = useAction();
   const refreshing = useAction();
+  // A message that asks for a new sign-in is out of date after one.
+  useFailureRetry(!!error, () => setError(''));
   /** Perhaps decided already: by somebody else, or by a first request whose reply was lost. */
   function reloadIfRefused(failure: unknown): void {
     if (failure instanceof ApiError && failure.status < 500) onReload();

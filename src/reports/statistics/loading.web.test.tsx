@@ -1,5 +1,6 @@
 import { act, render, renderHook, screen } from '@testing-library/react';
 import { useState } from 'react';
+import { retryFailedLoads } from '../../lib/useLoad';
 import { ApiError } from '../../model/errors';
 import { clearStatsCache } from '../../server/browser/statsCache';
 import { type Area, NO_AREA, type Query } from './areaRequests';
@@ -110,6 +111,16 @@ describe('case pages', () => {
     loadMore();
     await answer(2, page('cd', null));
     expect([rows(), asked().length]).toEqual(['abcd', 3]);
+  });
+
+  test('a page that an ended session has refused comes after a new sign-in', async () => {
+    const { answer, loadMore, rows } = await openStale();
+    await answer(1, page('ab', 'b'));
+    loadMore();
+    await answer(2, new ApiError(401));
+    act(retryFailedLoads);
+    await answer(3, page('cd', null));
+    expect(rows()).toBe('abcd');
   });
 
   test('a page is not appended to a first page that now ends elsewhere', async () => {

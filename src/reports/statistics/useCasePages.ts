@@ -64,5 +64,6 @@ export function useCasePages(transport: Transport, query: Query) {
 
   const retry = () => setRetries(retries + 1);
   useFailureRetry(Boolean(error), retry);
+  useFailureRetry(Boolean(moreError), loadMore);
   return { page, error, moreError, loadingMore, loadMore, retry };
 }
