@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { ApiError } from '../model/errors';
 import { openPages } from '../testing/testPages';
@@ -91,6 +91,23 @@ test.each([409, 422])('a case that was decided meanwhile is gone after a reload 
   await press('Cancel case');
   await press('Refresh');
   await screen.findByText('Nothing waiting for your decision.');
+});
+
+test('a decision that is saved late leaves the details of another case open', async () => {
+  const late = Promise.withResolvers();
+  show((path) => {
+    if (path.endsWith('/cancel')) return late.promise;
+    if (path.endsWith('/possible-duplicates')) return {};
+    return path.endsWith('/B') ? { case: row('B') } : { cases: [row('B'), row('A')] };
+  });
+  await press('Cancel case');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'Alive');
+  await press('Cancel case');
+  await userEvent.click(screen.getAllByRole('button', { name: 'View details' })[0] as HTMLElement);
+  await press('Cancel case');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'Registered twice');
+  await act(async () => late.resolve({ case: row('A') }));
+  screen.getByDisplayValue('Registered twice');
 });
 
 test('why an interview could not be chosen stands by its button, above the next decision', async () => {

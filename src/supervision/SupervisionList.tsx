@@ -44,8 +44,9 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
     scrollToTop?.();
   });
   const refresh = useStableCallback(cases.refresh);
-  const onDone = useStableCallback((message: string) => {
-    show();
+  const onDone = useStableCallback((message: string, deathId?: string) => {
+    // On a slow network another case may be open by now.
+    if (!openId || openId === deathId) show();
     setNotice(message);
     refresh();
   });
@@ -62,7 +63,14 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
 
   if (openId) {
     const onBack = closeDetail ? undefined : () => show();
-    return <SupervisionCaseDetail {...{ host, onBack, onDone }} deathId={openId} onChanged={refresh} />;
+    return (
+      <SupervisionCaseDetail
+        {...{ host, onBack }}
+        deathId={openId}
+        onDone={(message) => onDone(message, openId)}
+        onChanged={refresh}
+      />
+    );
   }
   const emptyKey = selection.tile === 'needs_decision' ? 'supervisionNoDecision' : 'supervisionNoCasesHere';
   return (
@@ -181,6 +189,7 @@ function StateFilter({ cases: { counts, selection, select } }: { cases: Supervis
 }
 
 interface CaseCardProps extends CaseProps {
+  onDone: (message: string, deathId?: string) => void;
   onOpen: (deathId: string) => void;
   onChanged: () => void;
   /** Only makes the memoised card render again in another language. */
@@ -190,7 +199,7 @@ interface CaseCardProps extends CaseProps {
 const CaseCard = memo(({ host, row, onDone, onOpen, onChanged }: CaseCardProps) => (
   <Card testID={`supervision-case-${row.unique_id}`}>
     <CaseSummary row={row} />
-    <SupervisionActions {...{ host, row, onDone }} />
+    <SupervisionActions {...{ host, row }} onDone={(message) => onDone(message, row.death_id)} />
     <Row>
       <Button size="sm" kind="secondary" label={t('viewDetails')} onPress={() => onOpen(row.death_id)} />
       {host.identifierAction?.(row, onChanged)}
