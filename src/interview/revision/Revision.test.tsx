@@ -3,8 +3,10 @@ import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import type { AppState } from '../../app-state/appState';
 import type { Answers } from '../../model/draft';
+import { ApiError } from '../../model/errors';
 import { shown } from '../../platform/dialogs.node';
 import { isUnlocked } from '../../store/db/interviewerDb';
+import { noteSendError } from '../../store/sendErrors';
 import { syncQueuedRevisions } from '../../sync/drafts/revisionSync';
 import { getRevisionRow } from '../../sync/drafts/revisions';
 import { refreshReferenceData } from '../../sync/reference/referenceData';
@@ -140,6 +142,20 @@ test('what others corrected too is named in the language of the interview', asyn
   open(submitted);
   await press('Revise');
   await waitFor(() => expect(shown).toMatchObject([{ kind: 'alert', message: expect.stringContaining('सरनेम') }]));
+});
+
+test('what the server has against a revision is told where it can be revised', async () => {
+  open(submitted);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  phone.server.misbehave({ path: '*/revisions', status: 422, code: 'invalid_interview' });
+  await sync();
+  const refusal = new ApiError(422, 'invalid_interview', undefined, undefined, { error: 'No date of death' });
+  await noteSendError(phone.db, phone.interviewOf(submitted).draft_id, refusal);
+  open(submitted);
+  await screen.findByText('Not accepted: No date of death');
 });
 
 test('a partial interview that stays partial cannot be reported as finished', async () => {

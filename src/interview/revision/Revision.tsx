@@ -162,7 +162,7 @@ function Refused({ target, open, onLeave, onReopened }: RefusedProps) {
   const styles = useUiStyles();
   const action = useAction();
   const latest = useLatest();
-  const { db, row } = open;
+  const { db, row, reason } = open;
   const why = attentionMessage(row.refusal_code);
 
   async function revise(): Promise<void> {
@@ -192,6 +192,7 @@ function Refused({ target, open, onLeave, onReopened }: RefusedProps) {
   return (
     <Screen title={t('revisionTitle')}>
       <ErrorText text={why} />
+      {reason && <Text style={styles.text}>{t('refusalNotAccepted', { reason })}</Text>}
       {action.message !== '' && <Text style={styles.muted}>{action.message}</Text>}
       <Row>
         <Button kind="secondary" label={t('home')} onPress={onLeave} />

@@ -5,6 +5,7 @@ import { REVISION_OVERTAKEN, type RevisionRow } from '../../model/revision';
 import type { StoreHandle } from '../../model/storeHandle';
 import { isOffline } from '../../server/network';
 import { openInterviewerDb } from '../../store/db/interviewerDb';
+import { sendRefusal } from '../../store/sendErrors';
 import {
   beginRevision,
   fetchSubmittedRevisions,
@@ -35,6 +36,8 @@ interface Opened {
   db: StoreHandle;
   row: RevisionRow;
   project: RevisionProject;
+  /** Why the server refused it, in its own words. */
+  reason?: string | undefined;
 }
 
 export interface EditableRevision extends Opened {
@@ -127,7 +130,7 @@ export async function openRevision(target: RevisionTarget, isCurrent: IsCurrent)
   const row = kept ?? (await begin(db, target, isCurrent));
   if (row.project_id !== projectId) throw new Error('revision_project_mismatch');
   const opened = { db, row, project };
-  if (row.state === 'attention') return opened;
+  if (row.state === 'attention') return { ...opened, reason: (await sendRefusal(db, draftId))?.message };
   const editable = await makeEditable(userId, opened, isCurrent);
   if (!kept || isOffline() || !isUntouched(editable)) return editable;
   const renewed = await renewRevision(userId, db, draftId, { timeoutMs: RENEWAL_MS }).catch(() => undefined);
