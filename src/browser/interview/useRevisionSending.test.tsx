@@ -14,7 +14,7 @@ function openRevision(submitted: Answers) {
   const envelope = { id: 'd', data: submitted } as unknown as DraftEnvelope;
   const store = new RevisionMemoryStore(envelope);
   const sent: { reason: string; answers: Answers }[] = [];
-  const server = { sent, held: submitted, losesReply: false, proxyPage: false, onRequest: () => {} };
+  const server = { sent, held: submitted, losesReply: false, proxyPage: false, refusal: 0, code: '', onRequest() {} };
   const interviewOnServer = () => {
     const texts = { formVersion: '', instrumentId: '', instrumentVersion: '', currentSection: '' };
     const times = { createdAt: '', updatedAt: '' };
@@ -28,6 +28,7 @@ function openRevision(submitted: Answers) {
   };
   answerRequestsWith(async (request) => {
     if (request.method === 'GET') return Response.json(interviewOnServer());
+    if (server.refusal) return Response.json({ code: server.code }, { status: server.refusal });
     const { reason_code: reason, answers_json, answers_sha256 } = await request.json();
     server.held = JSON.parse(answers_json);
     sent.push({ reason, answers: server.held });
@@ -96,6 +97,19 @@ test.each(['losesReply', 'proxyPage'] as const)(
   },
 );
 
+test.each([400, 413])('what was refused with %i can be corrected', async (status) => {
+  const { server, shown, revision, answer, complete } = openRevision(DONE);
+  act(() => revision.current.chooseReason('more_information'));
+  server.refusal = status;
+  answer({ age_adult: 88 });
+  await complete();
+  expect([revision.current.isPending, revision.current.wasDropped]).toEqual([false, true]);
+  server.refusal = 0;
+  answer({ age_adult: 68 });
+  await complete();
+  expect([shown.finished, server.sent.map(({ answers }) => answers.age_adult)]).toEqual([true, [68]]);
+});
+
 test('a finished interview that was received after all is not finished a second time', async () => {
   const { server, shown, revision, answer, complete } = openRevision({ interview_outcome: 'partially_completed' });
   act(() => revision.current.chooseReason('finish_partial'));
@@ -103,6 +117,10 @@ test('a finished interview that was received after all is not finished a second 
   answer(DONE);
   await complete();
   server.losesReply = false;
+  // An ended session says nothing of the revision.
+  Object.assign(server, { refusal: 400, code: 'csrf_failed' });
+  await complete();
+  server.refusal = 0;
   answer({ Id10481: 'stamped anew' });
   await complete();
   expect([shown.finished, server.sent]).toEqual([true, Array(2).fill({ reason: 'finish_partial', answers: DONE })]);

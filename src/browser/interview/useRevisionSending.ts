@@ -16,13 +16,15 @@ import { t } from '../../language/i18n';
 import type { Answers } from '../../model/draft';
 import { ApiError, isMissing, unlessMissing } from '../../model/errors';
 import type { RevisionReason, RevisionSnapshot } from '../../model/revision';
+import { isSignedOutError } from '../../server/api';
 import { getRevisionDetail, postRevision, type RevisionDetail } from '../../server/browser/revisionRequests';
 import type { OpenInterview } from './interviewLoading';
 import type { DraftSaving } from './useDraftSaving';
 
 /** The server has judged the snapshot; after any other failure it may have arrived, and is sent again as it is. */
 const isFinal = (error: unknown) =>
-  isMissing(error) || (error instanceof ApiError && [409, 422].includes(error.status));
+  isMissing(error) ||
+  (error instanceof ApiError && [400, 409, 413, 422].includes(error.status) && !isSignedOutError(error));
 
 /** The interview as the server has it. */
 interface Sent {
