@@ -217,6 +217,20 @@ test('a revision whose case was closed by mistake is sent once the case is open 
   expect(answersOnServer(phone.interviewOf(submitted)).Id10018).toBe('Misal');
 });
 
+test('a revision that was refused without a known reason can be tried again', async () => {
+  open(submitted);
+  await press('Add more information');
+  await type('Misal');
+  await finish();
+  await left();
+  phone.server.misbehave({ path: '*/revisions', status: 409, code: 'conflict' });
+  await sync();
+  open(submitted);
+  await screen.findByText('Retry revision');
+  await press('Revise');
+  await screen.findByDisplayValue('Misal');
+});
+
 test('a refused revision is discarded after a question, and the interview can be revised anew', async () => {
   open(coded);
   await press('Add more information');

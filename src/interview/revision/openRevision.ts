@@ -59,6 +59,7 @@ const REVISABLE_CODES: readonly unknown[] = [
   'invalid_interview',
   'revision_locked',
   'case_closed',
+  'revision_rejected',
   REVISION_OVERTAKEN,
 ];
 /** On a slow network the copy on the phone has to do. */
