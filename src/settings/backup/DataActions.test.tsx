@@ -5,6 +5,7 @@ import { useUnlocked } from '../../app-state/useUnlocked';
 import { shown } from '../../platform/dialogs.node';
 import { documents, type PickedDocument } from '../../platform/documents.node';
 import { fileExists } from '../../platform/files';
+import { screen as phoneScreen } from '../../platform/screen.node';
 import { resetSecureStore, setSecureItem } from '../../platform/secureStore.node';
 import { STANDALONE_ID_PREFIX, standaloneProjectId } from '../../standalone/project';
 import {
@@ -100,11 +101,13 @@ test.each([
   const { pick, question, names } = await restoreOlderBackup();
   const leave = () => act(() => router.replace('/home'));
   if (leaves === 'early') leave();
+  expect(phoneScreen.keptOn).toBe(true);
   pick();
   if (leaves !== 'early') await question();
   if (leaves === 'late') leave();
   if (leaves === 'never') fireEvent.click(screen.getByText("Keep this phone's"));
   await screen.findByText('1 records restored, 1 already here and kept.');
+  expect(phoneScreen.keptOn).toBe(false);
   expect(await names()).toEqual(['Kamala Bai', 'Ravi']);
   if (leaves !== 'never') return;
 

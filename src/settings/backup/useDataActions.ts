@@ -8,6 +8,7 @@ import { useStableCallback } from '../../lib/useStableCallback';
 import type { StoreHandle } from '../../model/storeHandle';
 import { showAlert } from '../../platform/dialogs';
 import { pickDocument } from '../../platform/documents';
+import { keepScreenOn } from '../../platform/screen';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { backupAndShare } from './backup';
@@ -48,6 +49,9 @@ const FAILURE_KEYS: Partial<Record<BackupErrorCode, string>> = {
 const failureText = (error: unknown): string =>
   error instanceof BackupError ? t(FAILURE_KEYS[error.code] ?? 'dataRestoreBad') : errorText(error);
 
+/** A phone that goes dark is locked after a minute, and weeks of photos and recordings take longer than that. */
+const stayLit = (on: boolean) => void keepScreenOn(on, 'backup').catch(() => {});
+
 export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   const { busy, run: runAction, report, isShown } = useAction();
   const toast = useToast();
@@ -66,6 +70,7 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   const run = (action: () => Promise<string>) =>
     void runAction(async () => {
       setOutcome(undefined);
+      stayLit(true);
       try {
         const text = await action();
         if (text === '') return;
@@ -74,6 +79,8 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
       } catch (error) {
         if (isUnlocked(userId)) report(failureText(error), fail);
         else toast.show({ kind: 'error', text: t('dataLocked') });
+      } finally {
+        stayLit(false);
       }
     });
 
