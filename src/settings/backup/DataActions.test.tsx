@@ -1,4 +1,4 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { router } from 'expo-router';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { useUnlocked } from '../../app-state/useUnlocked';
@@ -115,6 +115,17 @@ test.each([
   fireEvent.click(screen.getByText('Export as JSON'));
   await screen.findByText('2 records shared.');
   expect(shown.at(-1)).toMatchObject({ kind: 'share', what: expect.stringMatching(/\.json$/) });
+});
+
+test('the screen stays on until the last of two actions has ended', async () => {
+  const { pick } = await restoreOlderBackup();
+  for (const path of ['/home', '/']) act(() => router.replace(path));
+  fireEvent.click(await screen.findByText('Export my records'));
+  fireEvent.click(screen.getByText('Export as JSON'));
+  await screen.findByText('1 records shared.');
+  expect(phoneScreen.keptOn).toBe(true);
+  pick();
+  await waitFor(() => expect(phoneScreen.keptOn).toBe(false));
 });
 
 test('a lock while the question waits says that nothing was restored', async () => {

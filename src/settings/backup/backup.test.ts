@@ -17,6 +17,7 @@ import { createDraftStore } from '../../store/drafts/drafts';
 import { saveOfflineCoding } from '../../store/drafts/offlineCodingRows';
 import { saveAttachment } from '../../store/media/attachmentStore';
 import { cacheFile } from '../../store/media/mediaFiles';
+import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { PROFILE } from '../../testing/testLoading';
 import { installEngines, removeEngines } from '../../testing/testLocalCase';
 import { openTestStore, testCoding, testDraft } from '../../testing/testStore';
@@ -220,6 +221,22 @@ test('a backup that cannot be read back is neither shared nor kept', async () =>
   shown.length = 0;
   await expect(backupAndShare(source, OLD, PASSPHRASE, NOW)).rejects.toThrow('backup_unverified');
   expect([shown, await lastBackupAt(source), await listFolder(cacheFolder())]).toEqual([[], null, ['other']]);
+});
+
+test('a backup under way is neither swept by the next screen that opens nor spoilt by a second one', async () => {
+  const [connection] = [...openConnections].slice(-2);
+  if (!connection) throw new Error('no open store');
+  const { execAsync } = connection;
+  let second: Promise<void> | undefined;
+  connection.execAsync = async (sql) => {
+    await sweepExportLeftovers();
+    second ??= backupAndShare(source, OLD, PASSPHRASE, NOW);
+    await execAsync(sql);
+  };
+  shown.length = 0;
+  await backupAndShare(source, OLD, PASSPHRASE, NOW);
+  await second;
+  expect([shown.length, await listFolder(cacheFolder())]).toEqual([2, ['other']]);
 });
 
 test('the time of a backup is recorded only once its file was shared', async () => {

@@ -1,4 +1,5 @@
 import { utcIsoDay } from '../../lib/dates';
+import { createTaskChain } from '../../lib/taskChain';
 import { StoreLockedError } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { APP_VERSION } from '../../platform/appVersion';
@@ -10,7 +11,7 @@ import { isStandaloneId, standaloneProjectId } from '../../standalone/project';
 import { runAlone } from '../../store/db/dbTransaction';
 import { setMeta } from '../../store/db/meta';
 import { cacheFile, removeFile } from '../../store/media/mediaFiles';
-import { shareAndDelete } from '../../store/media/sharedFiles';
+import { shareAndDelete, whileInUse } from '../../store/media/sharedFiles';
 import {
   attach,
   BACKED_UP_TABLES,
@@ -77,9 +78,11 @@ const withBackupFile = (
     }),
   );
 
+const backupUri = (now: Date): string => cacheFile(`tamsel-backup-${utcIsoDay(now)}.tsbak`);
+
 /** Gives the file's URI; a failure leaves no file. */
 export async function writeBackup(db: StoreHandle, accountId: string, passphrase: string, now: Date): Promise<string> {
-  const uri = cacheFile(`tamsel-backup-${utcIsoDay(now)}.tsbak`);
+  const uri = backupUri(now);
   try {
     // Empties what an earlier run left, and makes the cache folder if the system has removed it.
     await writeFile(uri, '');
@@ -111,6 +114,9 @@ export async function verifyBackup(db: StoreHandle, uri: string, passphrase: str
   }
 }
 
+/** All of a day have the same file, and the settings that are opened anew don't show that one is under way. */
+const inTurn = createTaskChain();
+
 export async function backupAndShare(
   db: StoreHandle,
   accountId: string,
@@ -118,9 +124,12 @@ export async function backupAndShare(
   now: Date = new Date(),
 ): Promise<void> {
   if (!passphraseValid(passphrase)) throw new BackupError('passphrase_short');
-  const uri = await writeBackup(db, accountId, passphrase, now);
-  await verifyBackup(db, uri, passphrase);
-  await shareAndDelete(uri, 'application/octet-stream');
+  const backUp = async () => {
+    const uri = await writeBackup(db, accountId, passphrase, now);
+    await verifyBackup(db, uri, passphrase);
+    await shareAndDelete(uri, 'application/octet-stream');
+  };
+  await inTurn(() => whileInUse(backupUri(now), backUp));
   if (!isStandaloneId(accountId)) return;
   await setMeta(db, LAST_BACKUP_META_KEY, now.toISOString()).catch((error: unknown) => {
     // A minute in the other app locks the store. The backup is made all the same; only the reminder doesn't know.

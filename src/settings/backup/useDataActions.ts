@@ -49,8 +49,13 @@ const FAILURE_KEYS: Partial<Record<BackupErrorCode, string>> = {
 const failureText = (error: unknown): string =>
   error instanceof BackupError ? t(FAILURE_KEYS[error.code] ?? 'dataRestoreBad') : errorText(error);
 
+let running = 0;
+
 /** A phone that goes dark is locked after a minute, and weeks of photos and recordings take longer than that. */
-const stayLit = (on: boolean) => void keepScreenOn(on, 'backup').catch(() => {});
+function countRunning(change: 1 | -1): void {
+  running += change;
+  keepScreenOn(running > 0, 'backup').catch(() => {});
+}
 
 export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   const { busy, run: runAction, report, isShown } = useAction();
@@ -70,7 +75,7 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
   const run = (action: () => Promise<string>) =>
     void runAction(async () => {
       setOutcome(undefined);
-      stayLit(true);
+      countRunning(1);
       try {
         const text = await action();
         if (text === '') return;
@@ -80,7 +85,7 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
         if (isUnlocked(userId)) report(failureText(error), fail);
         else toast.show({ kind: 'error', text: t('dataLocked') });
       } finally {
-        stayLit(false);
+        countRunning(-1);
       }
     });
 

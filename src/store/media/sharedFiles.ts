@@ -15,6 +15,15 @@ export async function shareAndDelete(uri: string, mimeType: string): Promise<voi
   }
 }
 
+/** Made or shared right now. */
+const inUse = new Set<string>();
+
+/** Keeps a file from being swept while the work on it goes on: it may outlast the screen that began it. */
+export async function whileInUse(uri: string, work: () => Promise<void>): Promise<void> {
+  inUse.add(uri);
+  await work().finally(() => inUse.delete(uri));
+}
+
 /** Record exports, attachments and encrypted backups. */
 const isLeftover = (name: string) =>
   name.startsWith('tamsel-records-') || name.startsWith(ATTACHMENT_COPY_PREFIX) || name.endsWith('.tsbak');
@@ -22,5 +31,6 @@ const isLeftover = (name: string) =>
 /** Deletes what stayed behind when the app was stopped while another app had the file. Never fails. */
 export async function sweepExportLeftovers(): Promise<void> {
   const names = await listFolder(cacheFolder()).catch(() => []);
-  await Promise.all(names.filter(isLeftover).map((name) => removeFile(cacheFile(name))));
+  const leftovers = names.filter(isLeftover).map(cacheFile);
+  await Promise.all(leftovers.filter((uri) => !inUse.has(uri)).map(removeFile));
 }
