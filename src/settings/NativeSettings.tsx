@@ -22,7 +22,7 @@ import { SecuritySection } from './sections/SecuritySection';
 import { StandaloneConsentNoticeSettings } from './sections/StandaloneConsentNoticeSettings';
 import { type SectionProps, useSettings } from './useSettings';
 
-function DataSection({ settings: { account, unlocked } }: SectionProps) {
+function DataSection({ settings: { app, account, unlocked } }: SectionProps) {
   const { backupDb, backupUserId, standaloneData } = useBackup(account, unlocked);
   if (!backupDb || !backupUserId) return null;
   return (
@@ -31,7 +31,13 @@ function DataSection({ settings: { account, unlocked } }: SectionProps) {
       label={t(standaloneData ? 'standaloneDataSection' : 'settingsBackup')}
       footer={standaloneData ? undefined : `${t('dataBackupUnsentNote')} ${t('dataBackupLeavesOut')}`}
     >
-      <DataActions db={backupDb} userId={backupUserId} exportAllowed={standaloneData} />
+      <DataActions
+        db={backupDb}
+        userId={backupUserId}
+        // Whoever has gone home meanwhile has the lists open.
+        onChanged={app.dataChanged}
+        exportAllowed={standaloneData}
+      />
     </Card>
   );
 }

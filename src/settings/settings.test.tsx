@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
+import { router } from 'expo-router';
 import { useEffect } from 'react';
 import { Text } from 'react-native';
 import { PRACTICE, PROJECT_SERVER } from '../../practice-server/accounts';
@@ -9,14 +10,28 @@ import { createStandaloneAccount } from '../accounts/standaloneAccount';
 import { useAppState } from '../app-state/appState';
 import type { SyncServices } from '../app-state/services';
 import { shown } from '../platform/dialogs.node';
+import { documents } from '../platform/documents.node';
+import { readFileBytes, writeFile } from '../platform/files';
 import { setSecureItem } from '../platform/secureStore.node';
 import { recordError, resetErrorLog } from '../server/errorLog';
 import { getPerformanceTelemetryEnabled, setPerformanceTelemetryEnabled } from '../server/telemetry';
 import { RootLayout } from '../shell/RootLayout';
 import { standaloneConsentConfigWithSavedNotice } from '../standalone/consentNotices';
-import { createInterviewerDb, deleteInterviewerDb, lockAll, unlockInterviewerDb } from '../store/db/interviewerDb';
+import { StandaloneHome } from '../standalone/StandaloneHome';
+import {
+  createInterviewerDb,
+  deleteInterviewerDb,
+  lockAll,
+  openInterviewerDb,
+  unlockInterviewerDb,
+} from '../store/db/interviewerDb';
+import { deleteDraft } from '../store/drafts/draftLifecycle';
+import { createDraftStore } from '../store/drafts/drafts';
+import { cacheFile } from '../store/media/mediaFiles';
 import { openPages } from '../testing/testPages';
 import { connectTestPhone } from '../testing/testPhone';
+import { testDraft } from '../testing/testStore';
+import { writeBackup } from './backup/backup';
 import { NativeSettings } from './NativeSettings';
 import { ProfileAccess } from './profile/ProfileAccess';
 
@@ -49,6 +64,7 @@ async function openSettings(userId: string): Promise<void> {
     _layout: () => <RootLayout services={services} />,
     index: () => null,
     settings: NativeSettings,
+    standalone: StandaloneHome,
     unlock: () => <Text>Asks for the PIN</Text>,
   };
   openPages(pages, `/settings?userId=${userId}`);
@@ -122,6 +138,29 @@ test('the consent notice is changed only after the PIN, which its card leads to'
   await userEvent.click(screen.getByRole('button', { name: 'Save notices' }));
   await screen.findByText('Notices saved.');
   expect((await standaloneConsentConfigWithSavedNotice(userId, 'hi'))?.notice_versions[0]?.text).toBe('क्या हम पूछें?');
+});
+
+test('whoever goes home during a restore sees the interviews that it brings', async () => {
+  const userId = 'standalone-2';
+  await createStandaloneAccount(userId, 'Asha');
+  await createInterviewerDb(userId, PIN);
+  const db = await openInterviewerDb(userId);
+  await createDraftStore(db, { projectId: userId, siteId: 'S' }).save(testDraft('a', { Id10017: 'Kamala' }));
+  const uri = cacheFile('picked');
+  await writeFile(uri, await readFileBytes(await writeBackup(db, userId, password, new Date())));
+  await deleteDraft(db, 'a');
+
+  await openSettings(userId);
+  const picker = Promise.withResolvers<{ uri: string; name: string }>();
+  documents.next = picker.promise;
+  fireEvent.click(await screen.findByText('Restore from a backup'));
+  fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: password } });
+  fireEvent.click(screen.getByText('Choose the backup file'));
+  act(() => router.replace(`/standalone?userId=${userId}`));
+  await screen.findByText('No interviews on this phone yet.');
+  picker.resolve({ uri, name: 'backup' });
+  await screen.findByText('Kamala');
+  documents.next = null;
 });
 
 test('the error log is shared once it holds something, and usage reports are switched on', async () => {
