@@ -129,6 +129,10 @@ test('a case is read from the server, and without a connection from the phone', 
   const detail = await fetch();
   loseConnection();
   expect(await fetch()).toEqual(detail);
+  phone.server.misbehave({ path: `${CASES}/*`, status: 429, times: 2 });
+  expect(await fetch()).toEqual(detail);
+  Object.assign(onServer(deathId), { updated_at: new Date().toISOString() });
+  await expect(refresh()).rejects.toMatchObject({ status: 429 });
   loseConnection();
   await expect(fetch({ expectedProjectId: 'other' })).rejects.toThrow(TypeError);
 

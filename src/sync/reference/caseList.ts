@@ -2,7 +2,7 @@
 import { authedRequest } from '../../accounts/authedRequest';
 import { isRecord } from '../../lib/guards';
 import type { CaseDetail } from '../../model/cases';
-import { isMissing, isSessionEnd } from '../../model/errors';
+import { ApiError, isMissing, isSessionEnd } from '../../model/errors';
 import type { IdentifierType } from '../../model/identifiers';
 import type { ReferencePack } from '../../model/referenceData';
 import type { StoreHandle } from '../../model/storeHandle';
@@ -70,7 +70,7 @@ export interface CaseDetailOptions {
   persist?: boolean | undefined;
 }
 
-/** One case from the server; without a connection, the phone's copy of one that is still being worked on. */
+/** One case from the server. Without a connection, or while it is too busy, the phone's copy of one still worked on. */
 export async function fetchCaseDetail(
   accountId: string,
   db: StoreHandle,
@@ -87,8 +87,10 @@ export async function fetchCaseDetail(
     detail = body?.case;
   } catch (error) {
     if (isMissing(error) && cached) await deleteCase(db, cached.project_id, deathId);
+    // A refresh of all cases ends there, instead of asking on for hundreds and calling the list refreshed.
+    const isBusy = persist && error instanceof ApiError && error.status === 429;
     const usable =
-      isOutOfReach(error) &&
+      (isBusy || isOutOfReach(error)) &&
       cached?.project_id === projectId &&
       isActiveCaseState(cached?.state) &&
       listsProject(await getCachedReferenceData(db), projectId);
