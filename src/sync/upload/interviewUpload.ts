@@ -39,7 +39,7 @@ import {
   sendableAttachments,
   setServerAttachments,
 } from '../../store/media/attachmentStore';
-import { clearSendError, noteSendError, type SendErrorNote } from '../../store/sendErrors';
+import { clearSendError, noteSendError, type SendErrorNote, sendRefusals } from '../../store/sendErrors';
 import { keepServerDraftId } from '../drafts/serverDrafts';
 import { uploadDraftAttachments } from './attachmentUpload';
 import { codingReceiptSha256, recordCodingOutcome } from './codingReceipt';
@@ -84,9 +84,19 @@ const STANDALONE_REFUSALS: [status: number, code: string][] = [
 const isOneOf = (refusals: readonly [number, string][], error: unknown): error is ApiError =>
   refusals.some(([status, code]) => isRefusal(error, status, code));
 
+/** Oldest first, after them those at which a run broke off: a file too long for the network would hold up all others. */
+async function queuedInterviews(db: StoreHandle): Promise<CompletedDraft[]> {
+  const notes = await sendRefusals(db);
+  const brokenOffAt = ({ id }: CompletedDraft) => {
+    const note = notes.get(id);
+    return note?.status === undefined ? (note?.at ?? '') : '';
+  };
+  return (await completedDrafts(db)).sort((a, b) => brokenOffAt(a).localeCompare(brokenOffAt(b)));
+}
+
 /** `waitingCases`: those whose interviews stay until the next run. */
 export async function sendInterviews(run: UploadRun, waitingCases: ReadonlySet<string>): Promise<void> {
-  for (const { id, project_id, death_id } of await completedDrafts(run.db)) {
+  for (const { id, project_id, death_id } of await queuedInterviews(run.db)) {
     if (death_id && waitingCases.has(death_id)) continue;
     const release = project_id ? acquireDraftUpload(run.accountId, id) : null;
     if (!release) continue;

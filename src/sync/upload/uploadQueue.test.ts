@@ -300,6 +300,22 @@ test('what concerns the whole account ends the run, and the item keeps its reaso
   ).toEqual([...ids].sort());
 });
 
+test('interviews with a file that never gets through hold up no other one, nor each other', async () => {
+  for (const day of [2, 3, 4]) {
+    const [id, updatedAt] = [crypto.randomUUID(), `2026-03-0${day}T08:00:00.000Z`];
+    await queueInterview(phone.db, day < 4 ? { md_im1: await takePhoto(phone.db, id, 'md_im1') } : {}, {
+      id,
+      updatedAt,
+    });
+  }
+  phone.server.misbehave({ path: `${INTAKE}/drafts/*/attachments/*`, drop: 'before', times: 3 });
+  for (const arrived of [0, 0, 1]) {
+    await expect(upload()).rejects.toThrow(TypeError);
+    expect(interviews()).toHaveLength(arrived);
+  }
+  expect(await counts()).toEqual({ sent: 2, failed: 0 });
+});
+
 test.each([
   ['no JSON object', () => [], 'malformed_response'],
   ['other answers', () => ({ received_sha256: 'f'.repeat(64) }), 'invalid_answers_ack'],
