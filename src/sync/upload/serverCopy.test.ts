@@ -318,3 +318,19 @@ test('an interview without a registered death is acknowledged after a lost reply
   await upload();
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
 });
+
+test('the next interview after a partial one is sent without a question where the server tells no time of that', async () => {
+  const binding = { deathId: await deathOnPhone() };
+  const partial = { ...named('First'), interview_outcome: 'partially_completed' };
+  const completion = { valid: false, issues: [] };
+  await queueInterview(phone.db, partial, { binding, completion, updatedAt: later(-2000) });
+  await upload();
+  const [held] = phone.server.state.drafts.keys();
+  phone.intercept(`/${held}`, ({ draft, ...reply }) => ({
+    ...reply,
+    draft: { ...(draft as object), updated_at: null },
+  }));
+  const id = await queueInterview(phone.db, named('Second'), { binding, updatedAt: later() });
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First', 'Second'], null]);
+});

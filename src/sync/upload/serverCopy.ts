@@ -58,7 +58,7 @@ function finishedVersion(detail: unknown): FinishedVersion[] {
       isPartial: outcome !== 'completed',
       sha256: isSha256(hash) ? hash.toLowerCase() : hashInAnyOrder(answers),
       completedAt: timeOf(isRecord(envelope) && envelope.completedAt),
-      changedAt: timeOf(draft.updated_at),
+      changedAt: timeOf(draft.updated_at ?? (isRecord(envelope) && envelope.updatedAt)),
     },
   ];
 }
