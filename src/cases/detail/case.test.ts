@@ -103,12 +103,14 @@ test('an interview begun on another device waits for the server, its death does 
   await db.runAsync('DELETE FROM drafts', []);
   await refreshCases(userId, db);
 
-  answerRequestsWith(async () => Response.json({}, { status: 502 }));
-  const away = await loadCase(userId, db, params);
-  expect(away).toMatchObject({ found: { deceased: { name: 'Kamala Misal' } }, draft: null });
-  expect(isBegunElsewhere(away)).toBe(true);
-  await expect(openInterview(db, account, undefined, params)).rejects.toThrow();
-  expect(await countDrafts(db)).toBe(0);
+  for (const status of [502, 429]) {
+    answerRequestsWith(async () => Response.json({}, { status }));
+    const away = await loadCase(userId, db, params);
+    expect(away).toMatchObject({ found: { deceased: { name: 'Kamala Misal' } }, draft: null });
+    expect(isBegunElsewhere(away)).toBe(true);
+    await expect(openInterview(db, account, undefined, params)).rejects.toThrow();
+    expect(await countDrafts(db)).toBe(0);
+  }
 
   answerRequestsWith(async (request) => server.fetch(request));
   const back = await loadCase(userId, db, params);

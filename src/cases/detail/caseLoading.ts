@@ -1,7 +1,7 @@
 /** Brings together what the server and the phone know of one death. */
 import type { CaseAction, CaseDetail } from '../../model/cases';
 import type { DraftRow } from '../../model/draft';
-import { unlessMissing } from '../../model/errors';
+import { ApiError, unlessMissing } from '../../model/errors';
 import type { StoreHandle } from '../../model/storeHandle';
 import { randomUUID } from '../../platform/crypto';
 import { isOutOfReach, type Patience, startPatience } from '../../server/network';
@@ -49,9 +49,13 @@ async function currentDraft(
   const pack = await getCachedReferenceData(db);
   const project = pack?.projects.find((entry) => entry.project.project_id === found.project_id)?.project;
   const defaults = project && (await draftSyncDefaults(project));
-  // Without one here, an interview that was begun elsewhere waits for the network; the death itself is shown.
-  return orOwnCopy<{ draft: DraftRow | null; conflict: boolean }>(patience, { draft: local, conflict: false }, () =>
-    reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults),
+  // Without one here, an interview that was begun elsewhere waits for the server; the death itself is shown.
+  const own = { draft: local, conflict: false };
+  return orOwnCopy(patience, own, () =>
+    reconcileCaseDraft(userId, db, found, local, local?.id ?? randomUUID(), defaults).catch((error: unknown) => {
+      if (error instanceof ApiError) return own;
+      throw error;
+    }),
   );
 }
 

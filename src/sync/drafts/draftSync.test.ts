@@ -496,11 +496,15 @@ test('an interview that is reopened after its submission arrived unnoticed goes 
   expect([JSON.parse(held?.answers_json ?? ''), others]).toMatchObject([{ Id10017: 'Meera Devi' }, []]);
 });
 
-test('what the server no longer takes can still be opened', async () => {
+test.each([
+  [409, 'conflict', 1],
+  [403, 'project_intake_off', 0],
+  [429, 'demo_limit', 0],
+])('what the server refuses with %i %s can still be opened', async (status, code, draft_sync_blocked) => {
   const id = crypto.randomUUID();
   await answer(id, { Id10017: 'Meera' });
-  phone.server.misbehave({ path: SYNC, status: 409, code: 'conflict' });
-  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked: 1 } });
+  phone.server.misbehave({ path: SYNC, status, code });
+  expect(await reconcile(phone.db, id, id)).toMatchObject({ conflict: false, draft: { id, draft_sync_blocked } });
 });
 
 test.each([

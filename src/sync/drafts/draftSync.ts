@@ -365,8 +365,8 @@ export async function reconcileCaseDraft(
     if (detail.my_draft_id && detail.my_draft_id !== item.server_draft_id) return result(localKept(id));
     return result(await takeOver(db, item, await fetchCopyOf(accountId, db, item), defaults));
   } catch (error) {
-    // What the server does not take any more, the phone goes on with alone; the row says why.
-    if (error instanceof ApiError && error.status === 409) return result(nothingDone(id));
+    // What the server does not take, now or any more, the phone goes on with alone.
+    if (error instanceof ApiError) return result(nothingDone(id));
     throw error;
   }
 }
