@@ -139,9 +139,12 @@ test('work that waits because rights ended at its place says so, until they are 
   expect(linesOf({ ...ready, refusals: refusals(draft().id, 'maintenance') })).toEqual([]);
 });
 
-test('an interview that was opened again for a refused file says that something is wrong', () => {
-  const refusals = new Map([[draft().id, { ref: '', at: '', status: 415, fields: ['md_im1'] }]]);
-  expect(buildOne({ drafts: [draft()], refusals }).lines.map(({ text }) => text)).toEqual([
+test.each([
+  ['was opened again for a refused file', {}, { status: 415, fields: ['md_im1'] }],
+  ['waits although its place is gone', { completed: 1 }, { status: 400, code: 'invalid_request' }],
+])('an interview that %s says that something is wrong', (_, change, refusal) => {
+  const refusals = new Map([[draft().id, { ref: '', at: '', ...refusal }]]);
+  expect(buildOne({ drafts: [draft(change)], refusals }).lines.map(({ text }) => text)).toEqual([
     'Not accepted by the server.',
   ]);
 });

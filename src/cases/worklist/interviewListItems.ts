@@ -81,7 +81,7 @@ function refusalLines(refusal: SendErrorNote | undefined): InterviewLine[] {
   const reason = refusal?.message;
   if (reason) return [errorLine(t('refusalNotAccepted', { reason }))];
   // The form shows where, if that is known.
-  const isToMend = refusal?.fields !== undefined || refusal?.status === 422;
+  const isToMend = refusal?.fields !== undefined || refusal?.status === 422 || refusal?.status === 400;
   return isToMend ? [errorLine(t('refusalNotAcceptedNoReason'))] : rightsLines(refusal);
 }
 
