@@ -37,7 +37,12 @@ export function GrantGrid({ request, projects, wide, onIssue }: GrantGridProps) 
   const showSaved = (saved: GridUser) =>
     pages.update((held) =>
       held.filters.project === project
-        ? { ...held, users: held.users.map((user) => (user.user_id === saved.user_id ? saved : user)) }
+        ? {
+            ...held,
+            users: held.users.map((user) => (user.user_id === saved.user_id ? saved : user)),
+            // It may not fit the filters any more.
+            gone: held.gone + 1,
+          }
         : held,
     );
 

@@ -3,17 +3,19 @@ import { browserErrorText } from '../../kit/browserErrorText';
 import { type Load, type LoadKey, useLoad } from '../../lib/useLoad';
 import { useStableCallback } from '../../lib/useStableCallback';
 import type { Transport } from '../adminRequest';
-import type { UserPage } from './userRecords';
+import type { Account, UserPage } from './userRecords';
 
 const SEARCH_DELAY_MS = 300;
 
 interface Held<User, Options, Filters> extends UserPage<User, Options> {
   /** What these users were asked for with. */
   filters: Filters;
+  /** How many of them the server may list no longer, so that the next ones have moved up. */
+  gone: number;
 }
 
 /** A growing list of accounts. A new `key` empties it at once; with new filters the old rows stay until the reply. */
-export function useUserPages<User, Options, Filters>(
+export function useUserPages<User extends Pick<Account, 'user_id'>, Options, Filters>(
   key: LoadKey,
   request: Transport,
   filters: Filters,
@@ -29,8 +31,10 @@ export function useUserPages<User, Options, Filters>(
 
   async function loadFrom(offset: number): Promise<Held<User, Options, Filters>> {
     const { users, total, options } = await getPage(request, filters, offset);
-    const earlier = held()?.users.slice(0, offset) ?? [];
-    return { filters, users: [...earlier, ...users], total, options: options ?? held()?.options };
+    const earlier = (offset > 0 && held()?.users) || [];
+    const later = users.filter(({ user_id }) => !earlier.some((user) => user.user_id === user_id));
+    const gone = earlier.length - offset - (users.length - later.length);
+    return { filters, users: [...earlier, ...later], total: total + gone, gone, options: options ?? held()?.options };
   }
 
   const { data, loading, error, update, loadWith } = list;
@@ -45,7 +49,7 @@ export function useUserPages<User, Options, Filters>(
     isCurrent: data?.filters === filters,
     update,
     // After a failed first page the rows are still those of the old filters, and must not be continued.
-    showMore: () => loadWith(() => loadFrom(data?.filters === filters ? users.length : 0)),
+    showMore: () => loadWith(() => loadFrom(data?.filters === filters ? Math.max(0, users.length - data.gone) : 0)),
   };
 }
 

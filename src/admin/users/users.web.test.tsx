@@ -103,6 +103,24 @@ describe('the grant grid', () => {
     expect(names()).toEqual(['Uma', 'Ved']);
   });
 
+  test.each([
+    ['has left the list', ['Ved', 'Zoya']],
+    ['is still in it', ['Uma', 'Ved', 'Zoya']],
+  ])('"Show more" skips nobody once an account was saved that %s', async (_, next) => {
+    const { calls, answer } = await openGrid();
+    await press('Filter: Active');
+    await answer(1, { users: [user('Ila'), user('Uma')], total: 4 });
+    await press('Edit access for Ila');
+    await press('Inactive for Ila');
+    await press('Save changes for Ila');
+    await answer(2, { user: user('Ila') });
+    await press('Show more');
+    expect(calls[3]?.path).toMatch(/&offset=1$/);
+    await answer(3, { users: next.map((name) => user(name)), total: next.length + 1 });
+    expect(names()).toEqual(['Ila', 'Uma', 'Ved', 'Zoya']);
+    expect(screen.queryByText('Show more')).toBeNull();
+  });
+
   test('a further page that failed says so beside its button', async () => {
     const { answer } = await openGrid(2);
     await press('Show more');
