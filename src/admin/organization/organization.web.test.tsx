@@ -64,5 +64,7 @@ test('closing a unit forgets what was opened under it, and a refused unit can be
   await act(async () => waiting[2]?.reject(new ApiError(404)));
   expect(result.current.opened.get('south')?.error).toBe('You cannot open this unit.');
   toggle('south');
-  expect(waiting).toHaveLength(4);
+  // The page of a proxy while the server restarts.
+  await act(async () => waiting[3]?.reject(new ApiError(404, 'redirected_response')));
+  expect(result.current.opened.get('south')?.error).toMatch(/^The server is unavailable/);
 });

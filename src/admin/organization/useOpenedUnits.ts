@@ -1,13 +1,12 @@
 import { useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { t } from '../../language/i18n';
-import { ApiError } from '../../model/errors';
+import { isMissing } from '../../model/errors';
 import type { Transport } from '../adminRequest';
 import { getUnitPeople } from './api';
 import { dropUnitAndBelow, isOpen, type OpenedUnit, type OpenedUnits } from './orgModel';
 
-const failureText = (error: unknown) =>
-  error instanceof ApiError && error.status === 404 ? t('orgUnitNotAllowed') : browserErrorText(error);
+const failureText = (error: unknown) => (isMissing(error) ? t('orgUnitNotAllowed') : browserErrorText(error));
 
 export function useOpenedUnits(request: Transport | undefined) {
   const [opened, setOpened] = useState<OpenedUnits>(new Map());
