@@ -1,6 +1,7 @@
 /** An institute admin's list of faculty and residents, with inviting and removing. */
 import { StyleSheet, Text, type TextInputProps, View } from 'react-native';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { useNavigationGuard } from '../../browser/shell/useNavigationGuard';
 import { Pill } from '../../cases/filters/filterFields';
 import { Button } from '../../kit/phone/phoneControls';
 import { Row } from '../../kit/phone/ui';
@@ -128,6 +129,12 @@ const FIELDS: [Exclude<keyof StaffForm, 'selectedLanguages'>, label: string, Tex
 
 function InvitationForm({ roster, languages }: { roster: StaffRoster; languages: readonly CodingLanguage[] }) {
   const { form, changeForm } = roster;
+  useNavigationGuard(
+    () => Object.values(form).some(({ length }) => length > 0),
+    undefined,
+    undefined,
+    () => form,
+  );
   const chosen = form.selectedLanguages;
   const toggle = (code: string) =>
     changeForm({

@@ -2,6 +2,7 @@
 import { type Href, useRouter } from 'expo-router';
 import { Text } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
+import { guardedNavigate } from '../../browser/shell/navigationGuard';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
 import { WebShell } from '../../browser/shell/WebShell';
 import { browserErrorText } from '../../kit/browserErrorText';
@@ -135,6 +136,7 @@ function AssignedProject({ project, roles }: { project: AccessProject; roles: re
   const styles = useUiStyles();
   const router = useRouter();
   const actions = projectActionItems(project, roles);
+  const open = (page: Href) => guardedNavigate(() => router.push(page));
   return (
     <Card>
       <Subheading>{`${project.project_name} (${project.project_id})`}</Subheading>
@@ -161,12 +163,12 @@ function AssignedProject({ project, roles }: { project: AccessProject; roles: re
                 key={key}
                 kind={key === 'coding' ? 'primary' : 'secondary'}
                 label={label}
-                onPress={() => router.push({ pathname: action.pathname, params: action.params } as Href)}
+                onPress={() => open({ pathname: action.pathname, params: action.params } as Href)}
               />
             )
           );
         })}
-        <SmallButton label={t('navStatistics')} onPress={() => router.push('/statistics')} />
+        <SmallButton label={t('navStatistics')} onPress={() => open('/statistics')} />
       </Row>
     </Card>
   );

@@ -193,6 +193,17 @@ test('an invitation whose first reply was lost shows the new member all the same
   await screen.findByText('Dr Ila Naya');
 });
 
+test('an invitation that is being written is not left behind without a question', async () => {
+  openBrowserApp('/mentoring', PRACTICE.mentor);
+  await press('Add Faculty / Resident Staff');
+  fireEvent.change(screen.getByLabelText('Full Name *', { selector: 'input' }), { target: { value: 'Dr Ila Naya' } });
+  for (const way of ['Home', 'Statistics']) {
+    await press(way);
+    await press('Stay on this page');
+  }
+  screen.getByDisplayValue('Dr Ila Naya');
+});
+
 test('a removal that failed says so beside its button', async () => {
   const { misbehave } = openBrowserApp('/mentoring', PRACTICE.mentor, ({ users }) => {
     Object.assign(users.get(PRACTICE.coder.userId) ?? {}, { mentor_institute: PRACTICE.mentorInstitute.code });
