@@ -1,7 +1,8 @@
 import { type Href, useLocalSearchParams, usePathname, useRouter } from 'expo-router';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { CodingLanguagesModal } from '../../queue/CodingLanguagesModal';
 import { QueueScreen, type QueueScreenProps } from '../../queue/QueueScreen';
+import type { TrainingQueue } from '../../queue/queueRules';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { hasTypedTrainingSession } from '../../server/training';
 import { ownsQueueParams, parseQueueParams, queueUrlStep, serializeQueueParams } from '../../workspace/queueParams';
@@ -11,6 +12,9 @@ import { caseHref, useCodingClient } from './codingClient';
 
 const TRAINING_SHELLS = { coding: TrainingShell('coding'), reviewing: TrainingShell('review') };
 
+/** Where the open training case was taken from: the way back from it mounts the queue anew. */
+let queueOfOpenCase: TrainingQueue = 'standard';
+
 interface QueueHostProps {
   session: ClientBootstrap;
   mode: 'coding' | 'reviewing';
@@ -19,7 +23,11 @@ interface QueueHostProps {
 
 /** The coder's or reviewer's queue, with its project, tab and page kept in the address. */
 export function QueueHost({ session, mode, training }: QueueHostProps) {
-  const [trainingQueue, setTrainingQueue] = useState<'standard' | 'own'>('standard');
+  const choosesQueue = training && mode === 'coding' && hasTypedTrainingSession(session.access);
+  const [trainingQueue, setTrainingQueue] = useState(choosesQueue ? queueOfOpenCase : 'standard');
+  useEffect(() => {
+    queueOfOpenCase = 'standard';
+  }, []);
   const { api, transport } = useCodingClient(session.csrf, training, trainingQueue);
   const router = useRouter();
   const pathname = usePathname();
@@ -39,7 +47,6 @@ export function QueueHost({ session, mode, training }: QueueHostProps) {
     else if (!isLeft) router.setParams({ tab: undefined, offset: undefined, ...serializeQueueParams(view) });
     hasReported.current = true;
   };
-  const choosesQueue = training && mode === 'coding' && hasTypedTrainingSession(session.access);
 
   return (
     <>
@@ -51,7 +58,10 @@ export function QueueHost({ session, mode, training }: QueueHostProps) {
         reloadKey={reloadKey}
         {...(choosesQueue && { trainingQueue, onTrainingQueue: setTrainingQueue })}
         onEditLanguages={training ? undefined : () => setEditsLanguages(true)}
-        onOpen={(identity) => router.push(caseHref(identity, training))}
+        onOpen={(identity) => {
+          queueOfOpenCase = trainingQueue;
+          router.push(caseHref(identity, training));
+        }}
         onViewChange={onViewChange}
       />
       {editsLanguages && (

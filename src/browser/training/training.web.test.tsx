@@ -48,6 +48,21 @@ test('a case that another trainee has coded is reviewed inside the training', as
   expect(asked.filter((path) => path.includes('/reviewing/') && !path.includes('training=1'))).toEqual([]);
 });
 
+test('a trainee comes back from a case to the training queue that it was taken from', async () => {
+  openBrowserApp(
+    '/training/coding',
+    PRACTICE.trainingPending,
+    ({ interviews }) => {
+      const { projectId } = PRACTICE.projects.training;
+      const interview = [...interviews.values()].find(({ project_id }) => project_id === projectId);
+      Object.assign(interview ?? {}, { user_id: PRACTICE.trainingPending.userId });
+    },
+    { deaths: 3 },
+  );
+  for (const button of ['Code from my interviews', 'Pick case', 'Back']) await press(button);
+  await screen.findByRole('button', { name: 'Code from my interviews', pressed: true });
+});
+
 test('the answers that a trainee has sent are read inside the training', async () => {
   const { projectId, siteId } = PRACTICE.projects.training;
   const { userId } = PRACTICE.trainingPending;
