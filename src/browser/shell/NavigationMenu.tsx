@@ -106,7 +106,9 @@ function Menu({ session }: { session: ClientBootstrap }) {
   const closeDrawer = () => setDrawerOpen(false);
 
   useEffect(() => {
-    if (!wide && !drawerOpen) document.getElementById(TRIGGER_ID)?.focus();
+    // Not while somebody is typing, as when a tablet is turned: the next space would open the menu.
+    if (wide || drawerOpen || document.activeElement?.matches('input, textarea')) return;
+    document.getElementById(TRIGGER_ID)?.focus();
   }, [wide, drawerOpen]);
 
   const open = ({ route, params, serverPath }: NavEntry) =>

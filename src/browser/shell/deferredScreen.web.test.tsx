@@ -1,6 +1,8 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { openBrowserApp } from '../../testing/testBrowserApp';
 import { type BrowserAppState, BrowserStateContext } from '../session/appState';
 import { deferred } from './DeferredScreen';
 
@@ -22,4 +24,20 @@ test('a page keeps what was typed for its user and nothing for the next one', as
   expect(search().value).toBe('Kamala');
   rerender(pageOf(1));
   expect(search().value).toBe('');
+});
+
+test('a field keeps the focus when the tablet is turned', async () => {
+  const width = vi.spyOn(document.documentElement, 'clientWidth', 'get');
+  onTestFinished(() => width.mockRestore());
+  const turn = (to: number) => {
+    width.mockReturnValue(to);
+    fireEvent(window, new Event('resize'));
+  };
+  turn(1100);
+  openBrowserApp('/users', PRACTICE.administrator);
+  const search = await screen.findByLabelText('Search users');
+  search.focus();
+  turn(760);
+  await screen.findByRole('button', { name: 'Open menu' });
+  expect(document.activeElement).toBe(search);
 });
