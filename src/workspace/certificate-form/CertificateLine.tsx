@@ -82,6 +82,7 @@ export const CertificateLine = memo(function CertificateLine(props: CertificateL
             label={`Search ${name} condition`}
             iconLabel={`Open search ${name}`}
             suspended={searching}
+            onCertificate
             onOpen={onOpen}
           />
         )}

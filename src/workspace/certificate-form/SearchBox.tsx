@@ -6,6 +6,7 @@ import { Touchable } from '../../kit/Touchable';
 import { useFocused } from '../../kit/useFocused';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { AUTO_SEARCH_DELAY_MS, AUTO_SEARCH_MIN_CHARS, MAX_QUERY_LENGTH, SEARCH_PROMPT } from '../icd-picker/autoSearch';
+import { useEntryError } from './IntervalField';
 
 const MAGNIFIER = 'M3 10a7 7 0 1 0 14 0a7 7 0 1 0 -14 0M15.3 15.3l6 6';
 
@@ -15,10 +16,13 @@ export interface SearchBoxProps {
   onOpen: (query: string) => void;
   /** It doesn't open by itself, because a picker is open already. */
   suspended?: boolean | undefined;
+  /** What stands in it looks like a part of the certificate. */
+  onCertificate?: boolean | undefined;
 }
 
 /** Opens the ICD-11 picker with what was typed: on return, on the magnifier, or when the coder pauses. */
-export const SearchBox = memo(function SearchBox({ label, iconLabel, onOpen, suspended = false }: SearchBoxProps) {
+export const SearchBox = memo(function SearchBox(props: SearchBoxProps) {
+  const { label, iconLabel, onOpen, suspended = false, onCertificate = false } = props;
   const { t, phone, controlHeight } = useUi();
   const [text, setText] = useState('');
   const [focused, focus] = useFocused({});
@@ -30,6 +34,9 @@ export const SearchBox = memo(function SearchBox({ label, iconLabel, onOpen, sus
     // A coder who pauses between two words types the second one in the picker.
     onOpen(text.trimStart());
   });
+
+  const left = onCertificate ? text.trim() : '';
+  useEntryError(label, left && `"${left}" is not on the certificate yet. Search for it, or empty the field.`);
 
   useEffect(() => {
     if (suspended || text.trim().length < AUTO_SEARCH_MIN_CHARS) return;

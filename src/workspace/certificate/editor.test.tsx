@@ -158,6 +158,15 @@ test('a half-typed interval blocks processing, moves with its line and goes with
   await processAndChoose();
 });
 
+test('a cause too short to be searched for by itself is not left out of the certificate', async () => {
+  await open(['CA40.Z']);
+  type('Search Part I line 2 condition', 'TB');
+  press('Process current certificate');
+  screen.getByText(/"TB" is not on the certificate yet/);
+  type('Search Part I line 2 condition', '');
+  await processAndChoose();
+});
+
 test('an interval without its unit, typed after processing, is not left out of a save', async () => {
   await open(['CA40.Z']);
   await processAndChoose();
