@@ -1,12 +1,12 @@
 /** The attachments of a subcategory, one at a time. */
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Button, ErrorText } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
 import { spacing } from '../../kit/theme/theme';
-import { lifecycle } from '../../platform/lifecycle';
 import { collectPaths } from '../../store/media/attachmentPaths';
 import { cycled, type RenderMedia } from './renderMedia';
+import { useGalleryPosition } from './useGalleryPosition';
 
 export interface AttachmentGalleryProps {
   items: readonly { label: string; value: unknown }[];
@@ -15,9 +15,6 @@ export interface AttachmentGalleryProps {
   workspaceIdentity: string;
   renderMedia?: RenderMedia | undefined;
 }
-
-/** Which attachment a gallery showed when the app left the foreground, as it does for every PDF: that closes the case. */
-const leftAt = new Map<string, number>();
 
 export function AttachmentGallery({ items, label, workspaceIdentity, renderMedia }: AttachmentGalleryProps) {
   const found = useMemo(() => collectPaths(items, true), [items]);
@@ -30,15 +27,8 @@ type GalleryProps = ReturnType<typeof collectPaths> & { id: string; label: strin
 
 function Gallery({ id, attachments, truncated, label, renderMedia }: GalleryProps) {
   const styles = useUiStyles();
-  const [position, setPosition] = useState(() => leftAt.get(id) ?? 0);
+  const [position, setPosition] = useGalleryPosition(id);
   const [rotations, setRotations] = useState<Record<string, number>>({});
-  useEffect(
-    () => () => {
-      if (lifecycle() === 'active') leftAt.delete(id);
-      else leftAt.set(id, position);
-    },
-    [id, position],
-  );
   const shown = attachments[position];
   if (!shown) return null;
   const count = attachments.length;

@@ -6,6 +6,7 @@ import { AudioAttachment, DownloadLink, useAttachmentUrl } from './browserMedia'
 import { galleryCss } from './galleryStyles';
 import { CHEVRON_LEFT, CHEVRON_RIGHT, Glyph, Lightbox } from './Lightbox';
 import { cycled, type RenderMedia } from './renderMedia';
+import { useGalleryPosition } from './useGalleryPosition';
 
 export interface AttachmentGalleryProps {
   items: readonly { label: string; value: unknown }[];
@@ -20,16 +21,17 @@ export interface AttachmentGalleryProps {
 export function AttachmentGallery({ items, visible = true, workspaceIdentity, ...rest }: AttachmentGalleryProps) {
   const found = useMemo(() => collectPaths(items), [items]);
   const key = [workspaceIdentity, rest.label, ...found.attachments.map(({ path }) => path)].join('|');
-  return visible ? <Gallery key={key} {...found} {...rest} /> : null;
+  return visible ? <Gallery key={key} id={key} {...found} {...rest} /> : null;
 }
 
-type GalleryProps = ReturnType<typeof collectPaths> & Pick<AttachmentGalleryProps, 'label' | 'renderMedia'>;
+type GalleryProps = ReturnType<typeof collectPaths> &
+  Pick<AttachmentGalleryProps, 'label' | 'renderMedia'> & { id: string };
 
-function Gallery({ attachments, truncated, label: name, renderMedia }: GalleryProps) {
+function Gallery({ id, attachments, truncated, label: name, renderMedia }: GalleryProps) {
   const [css] = useWebStyles(galleryCss);
   const urlOf = useAttachmentUrl();
   const opener = useRef<HTMLButtonElement>(null);
-  const [position, setPosition] = useState(0);
+  const [position, setPosition] = useGalleryPosition(id);
   const [rotations, setRotations] = useState<Record<string, number>>({});
   const [failed, setFailed] = useState<readonly string[]>([]);
   const [expanded, setExpanded] = useState(false);

@@ -49,6 +49,18 @@ test('the lightbox steps among the images only, and keeps the focus', () => {
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
+test('a gallery goes on where it was after a look at another tab', () => {
+  const items = ['a', 'b'].map((digit) => ({ label: `Page ${digit}`, value: stored(digit, 'jpg') }));
+  const show = () => render(<AttachmentGallery items={items} label="Records" workspaceIdentity="one" />);
+  const first = show();
+  fireEvent.click(screen.getByLabelText('Next attachment'));
+  const hidden = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden');
+  first.unmount();
+  hidden.mockRestore();
+  show();
+  screen.getByText('2 / 2');
+});
+
 test('the wheel zooms about the pointer, a drag pans when zoomed and swipes when not', () => {
   const swipes: number[] = [];
   const zoom = createLightboxZoom((step) => swipes.push(step));
