@@ -76,7 +76,8 @@ export function DateFieldShell({ precision, date, month, year, ...field }: DateF
 function PartialDate({ label, value, onChange }: ValueProps) {
   const [typed, setTyped] = useState<string>();
   const acceptable = (text: string) => text === '' || isFullIso(text);
-  const invalid = typed !== undefined && !acceptable(typed);
+  const error = typed === undefined || typed === value || acceptable(typed) ? '' : 'Enter a full date as YYYY-MM-DD.';
+  useEntryError(label, error);
   return (
     <View style={{ gap: gap.xs }}>
       <Input
@@ -88,10 +89,10 @@ function PartialDate({ label, value, onChange }: ValueProps) {
           if (acceptable(text)) onChange(text);
         }}
         maxLength={10}
-        invalid={invalid}
+        invalid={error !== ''}
       />
       <FieldHint>Stored as a partial date. Enter a full date to replace it.</FieldHint>
-      {invalid && <FieldError>Enter a full date as YYYY-MM-DD.</FieldError>}
+      {error ? <FieldError>{error}</FieldError> : null}
     </View>
   );
 }

@@ -43,7 +43,7 @@ function Host(props: Omit<DorisPanelProps, 'onSaved'>) {
 }
 
 /** Shows the editor of a case whose certificate has one of these codes on each line. */
-async function open(codes: string[], props: Partial<DorisPanelProps> = {}, projectId = 'RIVER') {
+async function open(codes: string[], props: Partial<DorisPanelProps> = {}, projectId = 'RIVER', dates = {}) {
   coding = await takeTestCase(projectId);
   const { api, desk, identity, request } = coding;
   const first = await api.getWorkspace(identity.vaSid, 'coding');
@@ -53,7 +53,7 @@ async function open(codes: string[], props: Partial<DorisPanelProps> = {}, proje
     Part1.push({ Conditions: [{ Text: item.title, Code, LinearizationURI: item.uri }] });
   }
   first.doris = {
-    initial_certificate: { AdministrativeData: { Sex: 2, EstimatedAge: 'P40Y' }, Part1 },
+    initial_certificate: { AdministrativeData: { Sex: 2, EstimatedAge: 'P40Y', ...dates }, Part1 },
     prefill_provenance: null,
   };
   const onDone = vi.fn();
@@ -136,6 +136,15 @@ test('an age on its way to another hides the infant section, and only what is se
   expect(coding.bodies('/process/')).not.toMatchObject([{ certificate: { FetalOrInfantDeath: {} } }]);
   type('Estimated age', '0.5');
   expect(control('Birth weight (in grams)').value).toBe('3000');
+});
+
+test('a date of death that is half typed is not processed as its year, which can be typed back', async () => {
+  await open(['CA40.Z'], {}, 'RIVER', { DateDeath: '2024' });
+  type('Date of death', '12/03/2024');
+  press('Process current certificate');
+  screen.getByText('Date of death: Enter a full date as YYYY-MM-DD.');
+  type('Date of death', '2024');
+  await processAndChoose();
 });
 
 test('a year of birth without its month is not processed as no date', async () => {
