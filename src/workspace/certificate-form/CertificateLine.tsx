@@ -10,6 +10,7 @@ import {
   insertLine,
   intervalOf,
   type LinePlace,
+  lineKey,
   MAX_CONDITIONS,
   moveLine,
   removeCondition,
@@ -96,6 +97,7 @@ export const CertificateLine = memo(function CertificateLine(props: CertificateL
             placeholder="Interval"
             unitPlaceholder="Units"
             age={age}
+            keepAs={line && lineKey(line)}
           />
         )}
       </View>

@@ -4,6 +4,7 @@ import { type ReportedAge, unitTooLarge } from '../../coding/icd11/certificateRu
 import { INTERVAL_UNITS, parseInterval, serializeInterval, UNKNOWN_UNIT } from '../../coding/icd11/interval';
 import { Body, FieldError, FieldHint, gap, Input } from '../../kit/desk/formKit';
 import { MenuSelect } from '../../kit/desk/MenuSelect';
+import { useKeptState } from '../keptEntries';
 
 /** Takes each field's current error under its label; the empty message withdraws it. */
 export const IntervalErrorContext = createContext<(inputLabel: string, message: string) => void>(() => {});
@@ -32,6 +33,8 @@ export interface IntervalFieldProps {
   label?: string | undefined;
   /** Units that are longer than the age are dimmed. */
   age?: ReportedAge | undefined;
+  /** Names what is half typed, which waits for a coder who looks through the answers; the label by default. */
+  keepAs?: string | number | undefined;
 }
 
 const entryOf = (stored: string) => {
@@ -49,13 +52,14 @@ export function IntervalField(props: IntervalFieldProps) {
     unitPlaceholder = 'Time unit',
     label,
     age,
+    keepAs = inputLabel,
   } = props;
-  const [entry, setEntry] = useState(() => entryOf(raw));
-  const [received, setReceived] = useState(raw);
+  const { value: entry, change } = useKeptState(`interval ${keepAs}`, entryOf(raw));
+  const [received, setReceived] = useState(entry.stored);
   if (raw !== received) {
     setReceived(raw);
     // The owner hands back what it was just given; what the coder typed then stays as typed.
-    if (raw !== entry.stored) setEntry(entryOf(raw));
+    if (raw !== entry.stored) change(() => entryOf(raw));
   }
   const { number, unit, error } = entry;
 
@@ -63,7 +67,7 @@ export function IntervalField(props: IntervalFieldProps) {
 
   function enter(number: string, unit: string) {
     const { value, error } = serializeInterval(number, unit);
-    setEntry({ stored: error ? entry.stored : value, number, unit, error, unreadable: false });
+    change(() => ({ stored: error ? entry.stored : value, number, unit, error, unreadable: false }));
     if (!error) onChange(value);
   }
 

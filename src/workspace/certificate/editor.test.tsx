@@ -157,9 +157,11 @@ test('a year of birth without its month is not processed as no date', async () =
   screen.getByText(/^Date of birth: Choose both/);
 });
 
-test('a half-typed interval blocks processing, moves with its line and goes with it', async () => {
-  await open(['1G40', 'CA40.Z']);
+test('a half-typed interval waits for the coder, blocks processing, moves with its line and goes with it', async () => {
+  const { unmount, show } = await open(['1G40', 'CA40.Z']);
   type('Part I line 1 interval', '3');
+  unmount();
+  show();
   press('Move Part I line 1 down');
   press('Process current certificate');
   screen.getByText('Part I line 2 interval: Choose a time unit.');
@@ -302,9 +304,12 @@ test('the demo, whose host reloads nothing, comes back from the background too',
   await open(['CA40.Z'], { demo: true, onSaved: () => {} });
   act(() => setLifecycle('background'));
   act(() => setLifecycle('active'));
-  fireEvent.click(await screen.findByLabelText('Reset to the loaded example'));
+  const reset = await screen.findByLabelText('Reset to the loaded example');
+  type('Part I line 1 interval', '3');
+  fireEvent.click(reset);
   press('Reset');
   control('Remove CA40.Z');
+  expect(control('Part I line 1 interval').value).toBe('');
   expect(screen.queryByLabelText('Save Step 1')).toBeNull();
 });
 

@@ -254,6 +254,7 @@ export function createEditor(
   function reset() {
     if (store.get().busy) return;
     begin();
+    for (const name of entries.keys()) if (name.startsWith('interval ')) entries.delete(name);
     intervalErrors.clear();
     replaceCertificate(resetCertificate(props.workspace.doris, props.demo === true), {
       restored: false,
