@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import type { WorkspaceIdentity } from '../../coding/contracts/workspace';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
 import { routeParam } from '../../shell/navigation';
+import { losesWithPage } from '../../store/drafts/caseEntries';
 import { CaseWorkspaceScreen } from '../../workspace/CaseWorkspaceScreen';
 import { DorisPanel } from '../../workspace/certificate/DorisPanel';
 import { ContextualHelpBanner } from '../../workspace/help/ContextualHelpBanner';
@@ -12,6 +13,12 @@ import { hasQueueParams } from '../../workspace/queueParams';
 import { caseHref, exitPath, useCodingClient } from './codingClient';
 
 const HELP_SCREENS = { coding: 'caseCoding', reviewing: 'caseReviewing', view: 'caseView' };
+
+function askBeforeUnload(event: BeforeUnloadEvent): void {
+  if (!losesWithPage()) return;
+  event.preventDefault();
+  event.returnValue = '';
+}
 
 interface CaseHostProps extends WorkspaceIdentity {
   session: ClientBootstrap;
@@ -25,6 +32,9 @@ export function CaseHost({ session, vaSid, mode, training }: CaseHostProps) {
   const params = useLocalSearchParams();
   const section = routeParam(params, 'section');
   const identity = useMemo(() => ({ vaSid, mode }), [vaSid, mode]);
+
+  // It stays: what was entered waits for the user also while they look at other pages.
+  useEffect(() => window.addEventListener('beforeunload', askBeforeUnload), []);
 
   const carriesQueue = hasQueueParams(params);
   useEffect(() => {

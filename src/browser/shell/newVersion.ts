@@ -5,7 +5,6 @@
 import { quietly } from '../../lib/quietly';
 import { httpFetch } from '../../platform/http';
 import { browserSessionStore } from '../../platform/pageStorage';
-import { hasEntries } from '../../store/drafts/caseEntries';
 
 const RELOADED_KEY = 'tamsel:reloaded-for';
 
@@ -32,19 +31,10 @@ async function isGone(script: string): Promise<boolean> {
   return (await lookFor(window.location.href))?.ok === true;
 }
 
-/** A page asks about its own work; what was entered into a case that was left is only in this tab's memory. */
-function askAboutEntries(event: BeforeUnloadEvent): void {
-  if (!hasEntries()) return;
-  event.preventDefault();
-  event.returnValue = '';
-}
-
 /** Call it with the failure of an `import()`. */
 export async function reloadForNewVersion(failure: unknown): Promise<void> {
   // The bundler's loader names the script in every message.
   const script = /[^\s(]+\.js\b/.exec(String(failure))?.[0];
   if (!script || reloadedFor.includes(script) || !(await isGone(script)) || !noteReload(script)) return;
-  // Not with `once`: Chromium removes such a listener first, and then asks nobody.
-  window.addEventListener('beforeunload', askAboutEntries);
   window.location.reload();
 }

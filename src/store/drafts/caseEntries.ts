@@ -80,9 +80,11 @@ export function memoryOfCase(opened: OpenedCase): CaseMemory {
 export const memoryLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseMemory | undefined =>
   cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.memory;
 
-/** Also when nobody has been told yet what became of a request. */
-export const hasEntries = (): boolean =>
-  cases.some(({ memory: { entries, requests } }) => entries.size > 0 || Object.keys(requests).length > 0);
+/** A browser tab keeps the note and the causes of a certificate by itself when its page is loaded anew. */
+export const losesWithPage = (): boolean =>
+  cases.some(({ memory: { entries } }) =>
+    ['causes', 'not codeable', 'narrative', 'socialAutopsy'].some((name) => entries.has(name)),
+  );
 
 /** Drops the entries of every case that has all of these properties. */
 export function forgetEntries(wanted: Partial<EntriesOwner & { vaSid: string }>): void {

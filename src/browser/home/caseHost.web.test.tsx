@@ -1,0 +1,28 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { PRACTICE } from '../../../practice-server/accounts';
+import { allocate } from '../../../practice-server/coding/workflow';
+import { forgetEntries } from '../../store/drafts/caseEntries';
+import { openBrowserApp } from '../../testing/testBrowserApp';
+
+const browserAsks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+
+test('the browser asks before grades and delays that are not saved go with the page', async () => {
+  const { coder, projects } = PRACTICE;
+  openBrowserApp(
+    ({ interviews }) => {
+      const held = [...interviews.values()].find(({ project_id }) => project_id === projects.tree.projectId);
+      if (!held) throw new Error('no interview');
+      allocate(held, { at: new Date().toISOString(), user_id: coder.userId, role: 'coder' });
+      return `/workspace?vaSid=${held.va_sid}&mode=coding&section=social_autopsy`;
+    },
+    coder,
+    undefined,
+    { deaths: 3 },
+  );
+  const remark = await screen.findByLabelText('Social autopsy remark', {}, { timeout: 5000 });
+  expect(browserAsks()).toBe(false);
+  fireEvent.change(remark, { target: { value: 'No road' } });
+  expect(browserAsks()).toBe(true);
+  forgetEntries({});
+  expect(browserAsks()).toBe(false);
+});
