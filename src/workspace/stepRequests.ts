@@ -6,7 +6,7 @@ import { isText } from '../lib/guards';
 import { ApiError, OfflineError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
 import { isOutOfReach } from '../server/network';
-import type { CaseMemory, Ending } from '../store/drafts/caseEntries';
+import type { CaseMemory, Ending, QualityPanel } from '../store/drafts/caseEntries';
 import { isAccountGate } from '../sync/upload/uploadErrors';
 import { isAllocationLost } from './allocationLost';
 import { contentOf, NOTE, NOTES_AREA } from './keptEntries';
@@ -45,6 +45,18 @@ async function isTaken(last: LastWord): Promise<boolean> {
   return Object.entries(last.body).every(
     ([name, value]) => known.get(name) === undefined || comparable(name, known.get(name)) === comparable(name, value),
   );
+}
+
+/** What the last save of a case would drop unseen: what was changed in a quality panel after that was saved. */
+export function unsavedQuality({ entries, requests, sentAnswers }: CaseMemory, workspace: WorkspaceRecord): string {
+  const isWaiting = (panel: QualityPanel) => entries.has(panel) && !requests[panel] && !sentAnswers[panel]?.taken;
+  const names = [
+    ...(workspace.narrative_qa?.saved && isWaiting('narrative') ? ['Narrative quality'] : []),
+    ...(workspace.social_autopsy?.saved && isWaiting('socialAutopsy') ? ['Social autopsy'] : []),
+  ];
+  return names
+    .map((name) => `${name} was changed and is not saved. Save it before the final cause of death.`)
+    .join(' ');
 }
 
 /**

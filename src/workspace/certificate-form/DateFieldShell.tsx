@@ -11,7 +11,7 @@ import {
 } from '../../coding/icd11/datePrecision';
 import { FieldError, FieldHint, gap, Input } from '../../kit/desk/formKit';
 import { MenuSelect } from '../../kit/desk/MenuSelect';
-import { useEntryError } from './IntervalField';
+import { useEntryError } from './entryErrors';
 
 interface ValueProps {
   label: string;

@@ -1,23 +1,11 @@
-import { createContext, useContext, useEffect, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { type ReportedAge, unitTooLarge } from '../../coding/icd11/certificateRules';
 import { INTERVAL_UNITS, parseInterval, serializeInterval, UNKNOWN_UNIT } from '../../coding/icd11/interval';
 import { Body, FieldError, FieldHint, gap, Input } from '../../kit/desk/formKit';
 import { MenuSelect } from '../../kit/desk/MenuSelect';
 import { useKeptState } from '../keptEntries';
-
-/** Takes each field's current error under its label; the empty message withdraws it. */
-export const IntervalErrorContext = createContext<(inputLabel: string, message: string) => void>(() => {});
-
-/** Keeps the certificate from being processed for as long as the field shows what can't be stored. */
-export function useEntryError(inputLabel: string, error: string): void {
-  const report = useContext(IntervalErrorContext);
-  useEffect(() => {
-    if (!error) return;
-    report(inputLabel, `${inputLabel}: ${error}`);
-    return () => report(inputLabel, '');
-  }, [report, inputLabel, error]);
-}
+import { useEntryError } from './entryErrors';
 
 const UNITS = [...INTERVAL_UNITS, { value: UNKNOWN_UNIT, label: 'Unknown' }];
 

@@ -6,7 +6,7 @@ import { Touchable } from '../../kit/Touchable';
 import { useFocused } from '../../kit/useFocused';
 import { useStableCallback } from '../../lib/useStableCallback';
 import { AUTO_SEARCH_DELAY_MS, AUTO_SEARCH_MIN_CHARS, MAX_QUERY_LENGTH, SEARCH_PROMPT } from '../icd-picker/autoSearch';
-import { useEntryError } from './IntervalField';
+import { useEntryError } from './entryErrors';
 
 const MAGNIFIER = 'M3 10a7 7 0 1 0 14 0a7 7 0 1 0 -14 0M15.3 15.3l6 6';
 

@@ -9,7 +9,7 @@ import { useStore } from '../../lib/createStore';
 import { isFilledText } from '../../lib/guards';
 import { lineTitle } from '../certificate-form/CertificateLine';
 import { lineShade } from '../certificate-form/controls';
-import { IntervalErrorContext } from '../certificate-form/IntervalField';
+import { EntryErrorContext } from '../certificate-form/entryErrors';
 import { IcdPickerModal } from '../icd-picker/IcdPickerModal';
 import type { PickerInit } from '../icd-picker/pickerBridge';
 import { CodeDetailsSheet } from '../reference/CodeDetailsSheet';
@@ -31,9 +31,9 @@ export function DorisPanel(props: DorisPanelProps) {
   if (identity.mode === 'view' || !doris || (step !== 'initial' && step !== 'final') || state.cleared) return null;
   return (
     <View ref={top} testID="doris-panel" style={{ gap: gap.md }}>
-      <IntervalErrorContext value={editor.reportInterval}>
+      <EntryErrorContext value={editor.reportEntryError}>
         <EditorView key={editor.id} {...props} doris={doris} editor={editor} state={state} />
-      </IntervalErrorContext>
+      </EntryErrorContext>
     </View>
   );
 }

@@ -21,7 +21,7 @@ import { createStore } from '../../lib/createStore';
 import type { CaseMemory, Ending, SentStep } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { appendCondition, changeLine, type LinePlace } from '../certificate-form/certificateEdits';
-import { outcomeOf, saveStep1, saveTypedNote, sendLastWord } from '../stepRequests';
+import { outcomeOf, saveStep1, saveTypedNote, sendLastWord, unsavedQuality } from '../stepRequests';
 import type { Outcome } from '../useOutcomeToast';
 import {
   certificateToSend,
@@ -112,7 +112,7 @@ export function createEditor(
   const { step } = props.workspace;
   const key = stepKey(props);
   const masked = isMaskedFinal(props.workspace);
-  const intervalErrors = new Map<string, string>();
+  const entryErrors = new Map<string, string>();
   let generation = browserDraftGeneration();
   let active = false;
   let requestCount = 0;
@@ -255,7 +255,7 @@ export function createEditor(
     if (store.get().busy) return;
     begin();
     for (const name of entries.keys()) if (name.startsWith('interval ')) entries.delete(name);
-    intervalErrors.clear();
+    entryErrors.clear();
     replaceCertificate(resetCertificate(props.workspace.doris, props.demo === true), {
       restored: false,
       causesOnly: false,
@@ -271,7 +271,7 @@ export function createEditor(
     const { busy, certificate, revision } = store.get();
     if (busy) return;
     const isCurrent = begin();
-    const obstacle = [...intervalErrors.values()].join(' ') || processingObstacle(certificate);
+    const obstacle = [...entryErrors.values()].join(' ') || processingObstacle(certificate);
     if (obstacle) return update({ ...SUPERSEDED, error: obstacle });
     update({ ...SUPERSEDED, busy: 'process', notice: 'Processing with DORIS and CoDEdit…' });
     try {
@@ -348,11 +348,13 @@ export function createEditor(
   async function save(ageConfirmed = false) {
     const { busy, processing, revision, selectedCause: cause, remark } = store.get();
     if (busy) return;
-    // An interval that can't be read stands on the form, but not in the certificate.
-    const unread = [...intervalErrors.values()].join(' ');
-    if (unread || !cause || (!masked && processing?.client_revision !== revision)) {
+    // What can't be stored stands on the form, but not in the certificate.
+    const unread = [...entryErrors.values()].join(' ');
+    const unsaved = step === 'initial' && !props.offline ? '' : unsavedQuality(memory, props.workspace);
+    if (unread || unsaved || !cause || (!masked && processing?.client_revision !== revision)) {
       begin();
-      const error = unread || 'Process the current certificate and confirm the final underlying cause before saving.';
+      const error =
+        unread || unsaved || 'Process the current certificate and confirm the final underlying cause before saving.';
       return update({ ...SUPERSEDED, ageQuestion: null, error });
     }
     const finalFields = { remark, ...(cause.causingConditionUnknown && { causing_condition_unknown: true }) };
@@ -485,9 +487,9 @@ export function createEditor(
     },
     clearCause: () => setCause(null),
     cancelAgeQuestion: () => update({ ageQuestion: null }),
-    reportInterval(inputLabel: string, message: string) {
-      if (message) intervalErrors.set(inputLabel, message);
-      else intervalErrors.delete(inputLabel);
+    reportEntryError(inputLabel: string, message: string) {
+      if (message) entryErrors.set(inputLabel, message);
+      else entryErrors.delete(inputLabel);
     },
     openSearch(target: LinePlace | 'final', query: string) {
       if (!isLocked(store.get())) setSearch({ target, query });

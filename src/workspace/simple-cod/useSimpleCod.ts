@@ -10,7 +10,7 @@ import { ErrorCode } from '../../server/errorCodes';
 import type { Ending, SentStep } from '../../store/drafts/caseEntries';
 import { isAllocationLost } from '../allocationLost';
 import { useCaseMemory, useKeptState } from '../keptEntries';
-import { outcomeOf, saveStep1, sendLastWord } from '../stepRequests';
+import { outcomeOf, saveStep1, sendLastWord, unsavedQuality } from '../stepRequests';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
 import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
 
@@ -103,8 +103,10 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
       const body = saveBody(form, kind);
-      if (kind !== 'step1') return sendLast('saved', body, () => api.saveFinal(vaSid, body, mode));
-      return send(() => saveStep1({ api, vaSid, mode }, body));
+      if (kind === 'step1') return send(() => saveStep1({ api, vaSid, mode }, body));
+      const unsaved = unsavedQuality(memory, workspace);
+      if (unsaved) return action.setMessage(unsaved);
+      return sendLast('saved', body, () => api.saveFinal(vaSid, body, mode));
     },
     report(reason: string, other: string) {
       const body = { reason, other: reason === 'others' ? other : '' };
