@@ -82,7 +82,7 @@ function Case({ bootstrap, deathId }: { bootstrap: ClientBootstrap; deathId: str
           size="sm"
           kind="secondary"
           label={t('backToDeaths')}
-          onPress={() => page.open(page.routes.interviewHome)}
+          onPress={() => page.open(page.routes.interviewHome, { tab: 'deaths' })}
         />
       </Row>
       {found ? (

@@ -19,3 +19,11 @@ test('reported deaths that failed to load are not counted as none', async () => 
   await press('Refresh');
   await screen.findByRole('tab', { name: /^Reported deaths \([1-9]/ });
 });
+
+test('a case leads back to the deaths, also while an interview is under way', async () => {
+  openBrowserApp(({ deaths }) => `/case?deathId=${[...deaths.keys()][0]}`, PRACTICE.interviewer, undefined, {
+    deaths: 6,
+  });
+  await press('Back to deaths');
+  await screen.findByRole('tab', { name: /^Reported deaths/, selected: true });
+});
