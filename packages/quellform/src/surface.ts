@@ -1,4 +1,5 @@
 /** What every entry of the package offers: the questionnaire engine without the built-in questionnaire itself. */
+export { halfEntries } from './controls/pendingAnswers';
 export {
   AttachmentProcessingError,
   type AttachmentValue,

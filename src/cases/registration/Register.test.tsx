@@ -186,3 +186,18 @@ test('a refusal met by somebody who interviews nobody can be taken back, and is 
   const { deaths, refusals } = phone.server.state;
   expect([deaths.size, [...refusals.values()]]).toMatchObject([0, [{ answers: { refusal_age_group: '65_plus' } }]]);
 });
+
+test('a year of birth whose month is still to be chosen is not left out unnoticed', async () => {
+  const db = await signIn(interviewer);
+  await refreshReferenceData(userId, db, { force: true });
+  const fields = { deceased_name: 'Radha Bai', deceased_sex: 'female', date_of_death: '2024-03-10', age_years: '61' };
+  const copy = { clientDeathId: crypto.randomUUID(), fields, birthMode: 'month-year' };
+  await setMeta(db, 'registration-in-progress', copy);
+  await openApp({ worklist: () => <p>Worklist</p>, register: Register }, `/register?userId=${userId}`);
+  await userEvent.click(await screen.findByTestId('question-date_of_birth_partial-year'));
+  await userEvent.click(await screen.findByText('1962'));
+  await press('Site and unit: Choose a unit');
+  await press('Riverside');
+  await press('Save');
+  await screen.findByText(/^Enter the date of birth/);
+});

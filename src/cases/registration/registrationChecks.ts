@@ -1,4 +1,5 @@
 // What keeps a registration from being saved, and what of it is sent.
+import { halfEntries } from '@corvelle/quellform/surface';
 import type { RegistrationFields } from '../../model/cases';
 import type { ConsentRecord } from '../../model/consent';
 import { identifierChanges, identifierIssues } from '../../store/cases/identifiers';
@@ -36,6 +37,10 @@ export function registrationProblems(
     const missing = requiredBirthField(birthMode, fields);
     if (missing) issues[missing] = 'errBirthOrAge';
     else issues.age_years = 'errRequired';
+  }
+  // Next to an age, nobody would miss the year whose month is still to be chosen.
+  if (birthMode === 'month-year' && halfEntries.has('date_of_birth_partial')) {
+    issues.date_of_birth_partial = 'errBirthOrAge';
   }
   const types = shownIdentifiers(state, mode);
   const found = identifierIssues(types, fields.identifiers ?? {}, mode !== 'server');
