@@ -11,6 +11,8 @@ import { PAGE_FONT_FAMILY } from '../../kit/theme/webPalette';
 export const YEAR_SPAN = 120;
 const CLASS = 'tamsel-date-control';
 const BUTTON_WIDTH = 44;
+/** No date, so that nothing is saved with it: the browser shows what is half typed, but gives an empty value. */
+const HALF_TYPED = '-';
 
 interface DateControlProps {
   precision: Precision;
@@ -67,6 +69,12 @@ export function DateControl(props: DateControlProps) {
     if (isComplete) onChange(text);
   }
 
+  function leave({ validity, value: text }: HTMLInputElement): void {
+    setTyped(undefined);
+    const wasHalfTyped = props.value === HALF_TYPED;
+    if (validity.badInput !== wasHalfTyped) onChange(wasHalfTyped ? text : HALF_TYPED);
+  }
+
   function openPicker(): void {
     try {
       input.current?.showPicker();
@@ -108,7 +116,7 @@ export function DateControl(props: DateControlProps) {
             placeholder={precision === 'month' ? 'YYYY-MM' : undefined}
             value={typed ?? value}
             onChange={({ target }) => change(target.value)}
-            onBlur={() => setTyped(undefined)}
+            onBlur={({ currentTarget }) => leave(currentTarget)}
           />
           <Touchable
             accessibilityLabel={`${label} calendar`}

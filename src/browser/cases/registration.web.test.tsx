@@ -139,3 +139,18 @@ test('a correction that somebody else was ahead of is made again, whatever becam
   await screen.findByText(/^This registration changed/);
   screen.getByRole('button', { name: 'Save' });
 });
+
+test('no contact is saved without the visit whose date is half typed', async () => {
+  openBrowserApp(
+    ({ deaths }) => `/case?deathId=${[...deaths.values()].find(({ state }) => state === 'registered')?.death_id}`,
+    PRACTICE.interviewer,
+    undefined,
+    { deaths: 3 },
+  );
+  for (const button of ['Log contact attempt', 'No answer']) await press(button);
+  const date = screen.getByLabelText('Next visit date');
+  Object.defineProperty(date, 'validity', { value: { badInput: true } });
+  fireEvent.blur(date);
+  await press('Save');
+  await screen.findByText(/^Enter a date from today/);
+});
