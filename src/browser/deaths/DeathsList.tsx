@@ -149,7 +149,7 @@ export function DeathsList({ list, headerAction, showProject = true }: DeathsLis
       {cases.length === 0 && !message && <Note>{t(busy ? 'loading' : 'noReportedDeaths')}</Note>}
       {cases.length > 0 && shown.length === 0 && <Note>{t('noMatchingCases')}</Note>}
       {shown.map((row) => (
-        <DeathCard key={row.death_id} row={row} rights={rights} api={api} onChanged={list.refresh} />
+        <DeathCard key={row.death_id} row={row} rights={rights} api={api} onChanged={list.refreshInPlace} />
       ))}
       {moreFailed && <ErrorLine>{message}</ErrorLine>}
       {nextCursor && <Button kind="secondary" label={t('loadMore')} loading={busy} onPress={list.loadMore} />}

@@ -1,4 +1,4 @@
-import { fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { MapsPinButton } from '../../cases/fields/mapLinkControls';
 import { ApiError } from '../../model/errors';
@@ -75,13 +75,16 @@ describe('overlapping loads', () => {
     expect(shown()).toBe('c d e');
   });
 
-  test('a refresh in place keeps the rows of further pages', async () => {
-    const { loadMore, refreshInPlace, answer, shown } = await openList();
+  test('a refresh in place keeps the rows of further pages, also when it had failed at first', async () => {
+    const { loadMore, refreshInPlace, retry, answer, refuse, shown } = await openList();
     void loadMore();
     await answer(1, 'e', 'f');
-    const refreshed = refreshInPlace();
-    await answer(2, 'b', 'c');
-    await answer(3, 'd', 'e');
+    const failing = refreshInPlace();
+    refuse(2);
+    await failing;
+    const refreshed = retry();
+    await answer(3, 'b', 'c');
+    await answer(4, 'd', 'e');
     await refreshed;
     expect(shown()).toBe('b c d e');
   });
@@ -159,4 +162,14 @@ test("a death's page follows when somebody else has finished the interview that 
   await press('Start interview');
   await screen.findByText(/^The server could not complete that request/);
   expect(screen.queryByRole('button', { name: 'Start interview' })).toBeNull();
+});
+
+test('a death of a further page stays in the list when a registration number is added to it', async () => {
+  openBrowserApp('/collection?tab=deaths', PRACTICE.interviewer, undefined, { deaths: 70 });
+  await press('Load more');
+  await waitFor(() => expect(screen.queryByText('Load more')).toBeNull());
+  fireEvent.click(screen.getAllByText('Add registration number').at(-1) as HTMLElement);
+  fireEvent.change(await screen.findByLabelText('Household number'), { target: { value: '1204' } });
+  await press('Save');
+  await screen.findByText(/1204/);
 });

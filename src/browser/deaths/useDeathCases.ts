@@ -92,8 +92,8 @@ export function createDeathCases(request: PageRequest | undefined) {
     });
   }
 
-  /** Loads what failed: a refresh after a failed further page would take the rows away, with what is typed in them. */
-  const retry = (): Promise<unknown> => (store.get().moreFailed ? loadMore() : refresh());
+  /** Loads what failed. */
+  const retry = (): Promise<unknown> => (store.get().moreFailed ? loadMore() : refreshInPlace());
 
   function changeProject(project: string | undefined): void {
     if (!request || project === store.get().project) return;
