@@ -53,6 +53,8 @@ test('a new registration needs its birth details and required numbers, and sends
     deceased_sex: 'male',
     date_of_death: '2026-01-05',
   });
+  const typedShort = withField(form, 'date_of_death', '0026-01-05');
+  expect(formProblems(typedShort, TYPES, '2026-02-01').errors).toMatchObject({ date_of_death: 'errDate' });
 });
 
 test('a correction sends what changed, and is not held up by what was wrong before', () => {

@@ -16,6 +16,7 @@ import { isText, type JsonObject } from '../../lib/guards';
 import type { ConsentEnvelope } from '../../model/consent';
 import { malformedReply } from '../../model/errors';
 import type { CaseIdentifierEntry, IdentifierType } from '../../model/identifiers';
+import { LOCKED_STATES } from '../../store/cases/deathActions';
 import {
   identifierChanges,
   identifierIssues,
@@ -75,7 +76,8 @@ export interface RegistrationForm {
 
 export const BIRTH_PRECISIONS = { exact: 'date', 'month-year': 'month', year: 'year' } as const;
 const BIRTH_FIELDS = ['date_of_birth', 'date_of_birth_partial', 'age_years'] as const;
-const LOCKED_STATES: readonly unknown[] = ['draft_identity', 'completed', 'submitted'];
+/** "26" typed as the year is the year 26. */
+const FIRST_YEAR = '1900';
 
 export const emptyForm = (place: Place): RegistrationForm => ({
   place,
@@ -182,9 +184,11 @@ export function formProblems(form: RegistrationForm, types: readonly IdentifierT
   const old = (['informant_phone', 'informant_phone_2', 'abha_number', 'abha_address'] as const).filter((name) =>
     isUnchanged(form, name),
   );
+  const { date_of_death: death } = form.fields;
   const errors: FieldTexts = {
     ...without(validateRegistration(form.fields, today), ...old),
     ...missingAgeInfoIssue(form),
+    ...(death && death < FIRST_YEAR && !isUnchanged(form, 'date_of_death') && { date_of_death: 'errDate' }),
   };
   const found = identifierIssues(types, ofTypes(form.identifiers, types), !form.edited);
   const identifierErrors: ByCode = {};

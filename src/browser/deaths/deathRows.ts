@@ -6,7 +6,7 @@ import { t } from '../../language/i18n';
 import type { IntakeContext } from '../../model/access';
 import { intakeContextFromAccess } from '../../server/accessSummary';
 import type { ClientBootstrap } from '../../server/browser/intakeRequests';
-import { canStartDeathInterview } from '../../store/cases/deathActions';
+import { canStartDeathInterview, LOCKED_STATES } from '../../store/cases/deathActions';
 
 type Fields<Name extends string, Value> = { [Key in Name]?: Value | null | undefined };
 
@@ -31,8 +31,6 @@ const FINISHED_CASE_STATES = ['completed', 'submitted', 'cancelled', 'closed', '
 const WAITING_CASE_STATES = ['registered', 'scheduled', 'not_reachable', 'paused', 'pending'];
 const UNDER_WAY_CASE_STATES = ['in_progress', 'draft_identity', 'active'];
 const ATTENTION_CASE_STATES = ['not_reachable', 'paused', 'refused'];
-/** Their registration can't be corrected any more, or not yet: its page would open without a form. */
-const LOCKED_CASE_STATES = ['draft_identity', 'completed', 'submitted'];
 
 const CODING_STATUS_LABELS: ReadonlyMap<unknown, string> = new Map([
   ['awaiting_coding', 'caseStatus_submitted_awaiting_coding'],
@@ -42,7 +40,7 @@ const CODING_STATUS_LABELS: ReadonlyMap<unknown, string> = new Map([
 ]);
 
 const stateOf = (row: CaseListRow) => row.state ?? row.status ?? '';
-const isIn = (states: readonly string[], row: CaseListRow) => states.includes(stateOf(row).toLowerCase());
+const isIn = (states: readonly unknown[], row: CaseListRow) => states.includes(stateOf(row).toLowerCase());
 
 export const unitNameOf = (row: CaseListRow): string => row.unit_name ?? row.org_unit_name ?? '';
 
@@ -93,7 +91,7 @@ export function deathActions(row: CaseListRow, { coder, interviewer, registerPro
     ['code', coder && row.code_now === true && typeof row.va_sid === 'string'],
     ['resume', interviews && Boolean(row.my_draft_id) && !isIn(FINISHED_CASE_STATES, row)],
     ['start', interviews && isFree && canStartDeathInterview(stateOf(row))],
-    ['edit', isOpen && !isIn(LOCKED_CASE_STATES, row) && registerProjects.some((id) => id === row.project_id)],
+    ['edit', isOpen && !isIn(LOCKED_STATES, row) && registerProjects.some((id) => id === row.project_id)],
     ['view', interviews],
   ];
   return offered.filter(([, shown]) => shown).map(([action]) => action);

@@ -25,6 +25,9 @@ export const canStartDeathInterview = (state: State): boolean => isActiveCaseSta
 export const canFollowUpDeath = (state: State): boolean =>
   isActiveCaseState(state) && !WITHOUT_FOLLOW_UP.includes(state);
 
+/** The registration can't be corrected any more, or not yet. */
+export const LOCKED_STATES: readonly unknown[] = ['draft_identity', 'completed', 'submitted'];
+
 export function deathPhoneUrl(phone: string | null | undefined): string | undefined {
   const number = phone?.replace(/[\s()-]/g, '') ?? '';
   return /^\+?[0-9]{10,15}$/.test(number) ? `tel:${number}` : undefined;
