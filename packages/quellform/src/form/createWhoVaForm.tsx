@@ -74,6 +74,7 @@ export function createWhoVaForm(host: FormHost, loadDefault?: LoadInstrument): W
     RichText,
     Control: createWhoVaQuestionControls({ ...host, RichText }).Control,
     seenLongPrompts: new Set(),
+    atWork: new Map(),
   };
   const draw = (props: WhoVaFormProps) => (
     <FormElementsContext value={elements}>

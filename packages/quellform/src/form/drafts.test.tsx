@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { AttachmentProcessingError } from '../engine/attachments';
 import type { AudioRecordingValue, ProcessedImageValue } from '../platformServices';
 import { card, draftOf, drawForm, heading, press, settle, testStore, type } from '../testing/form';
@@ -223,6 +223,33 @@ test('going through the history keeps the place, and never brings back older ans
   await press('1. first');
   await store.release();
   expect(heading()).toBe('first');
+});
+
+test('an interview that is drawn anew, as in another language, goes on at the question that was worked on', async () => {
+  const { createWhoVaForm } = await import('./createWhoVaForm');
+  const { formElements } = await import('../native/elements');
+  const scrollToQuestion = vi.fn();
+  const Form = createWhoVaForm({ ...formElements, scrollToQuestion });
+  const draftStore = testStore();
+  const { unmount } = await drawForm(interview, { draftStore }, Form);
+  type('village', 'Wadgaon');
+  await press('Save draft');
+  unmount();
+  const again = await drawForm(interview, { draftStore, locale: 'hi' }, Form);
+  await vi.waitFor(() => expect(scrollToQuestion.mock.lastCall?.[0]).toBe(card('village')));
+  again.unmount();
+
+  // The stored draft may be slow to come: whoever is at work already isn't taken away.
+  vi.useFakeTimers();
+  draftStore.held = true;
+  await drawForm(interview, { draftStore }, Form);
+  const touches = [{ identifier: 0 }];
+  fireEvent.touchStart(screen.getByTestId('question-name'), { touches, changedTouches: touches });
+  // Until a touch moves, React Native Web ignores the mouse, in later tests too.
+  fireEvent.touchMove(screen.getByTestId('question-name'), { touches, changedTouches: touches });
+  await draftStore.release();
+  await act(() => vi.advanceTimersByTimeAsync(200));
+  expect([shown('village'), scrollToQuestion.mock.calls.length]).toEqual(['Wadgaon', 1]);
 });
 
 test.each(['Next', '2. second', 'Preview answers'])('“%s” keeps a recording that still runs', async (way) => {

@@ -10,6 +10,8 @@ export interface FormElements extends FormHost {
   Control: QuestionControlElement;
   /** Questions whose long instruction has been shown in full once; it starts folded from then on. */
   seenLongPrompts: Set<string>;
+  /** By draft, the question that was last worked on: another language or a lock takes the form off the screen. */
+  atWork: Map<string, string>;
 }
 
 export const FormElementsContext = createContext<FormElements | undefined>(undefined);

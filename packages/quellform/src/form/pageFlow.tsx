@@ -92,6 +92,7 @@ interface FormPageProps extends PageTexts, PageOptions {
   answerOf: (question: string) => (value?: AnswerValue) => void;
   onDraftIssue: (question: string, issue?: ValidationIssue) => void;
   drawerOpen: boolean;
+  onTouch: () => void;
   onOpenDrawer: () => void;
   onCloseDrawer: () => void;
   onSelectSection: (name: string) => void;
@@ -188,6 +189,7 @@ export function FormPage(props: FormPageProps) {
     <View
       ref={keepOuter}
       onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}
+      onTouchStart={props.onTouch}
       style={[styles.root, styles.shell]}
     >
       {width !== undefined && (

@@ -95,17 +95,22 @@ export function ReadyForm(given: ReadyFormProps) {
     move();
   });
 
-  /** Where the interviewer was at work, and gets back to after a look at the preview. */
-  const atWork = useRef<string>(undefined);
+  /** Back to where the interviewer was at work, after a look at the preview or when the interview is opened again. */
+  const returnToWork = useHandler(() => {
+    const question = host.atWork.get(draftId);
+    if (question !== undefined && questions.some(({ name }) => name === question)) place.goTo(question);
+  });
+  /** Whoever has begun to read or type before the stored draft came is left there. */
+  const isTouched = useRef(false);
+  useEffect(() => {
+    if (draft.ready && !isTouched.current) returnToWork();
+  }, [draft.ready, returnToWork]);
   const preview = usePreview({
     position: { instrumentId: instrument.id, draftId, currentSection: currentSection.name, view, data },
     navigation,
     setView,
     save,
-    onReturn: () => {
-      const { current: question } = atWork;
-      if (question !== undefined && questions.some(({ name }) => name === question)) place.goTo(question);
-    },
+    onReturn: returnToWork,
   });
   const { open: showPreview, leave: leavePreview, close: closePreview } = preview;
   const openPreview = useCallback(() => void leavePage(() => void showPreview()), [leavePage, showPreview]);
@@ -119,7 +124,7 @@ export function ReadyForm(given: ReadyFormProps) {
     setView('form');
     setDrawerOpen(false);
     place.setNotice(result.status === 'hidden' ? messages.problemHiddenBy(hidingQuestion(result.question)) : undefined);
-    atWork.current = result.question;
+    host.atWork.set(draftId, result.question);
     place.goTo(result.question);
     void save();
     return result;
@@ -171,7 +176,7 @@ export function ReadyForm(given: ReadyFormProps) {
 
   const answerOf = useAnswers(session, (question) => {
     assists.noteAnswered(question);
-    atWork.current = question;
+    host.atWork.set(draftId, question);
   });
 
   useEffect(() => {
@@ -203,6 +208,9 @@ export function ReadyForm(given: ReadyFormProps) {
           {...{ snapshot, draftIssues, locale, messages, draftId, place, assists, answerOf, onDraftIssue, drawerOpen }}
           draftStatus={draft.status}
           canSave={draftStore !== undefined && draft.ready}
+          onTouch={() => {
+            isTouched.current = true;
+          }}
           onOpenDrawer={openDrawer}
           onCloseDrawer={closeDrawer}
           onSelectSection={selectSection}
