@@ -311,6 +311,19 @@ test('what is being recorded when the phone locks is kept', async () => {
   expect(await answersOf(draftId)).toMatchObject({ Id10476_audio: { id: recording?.id } });
 });
 
+test('what is being recorded is kept when an interview that was to be finished is led to its outcome', async () => {
+  permissions.now.microphone = { granted: true, canAskAgain: true };
+  const draftId = await openForm(await begun(undefined, 'Id10476_audio'));
+  await press('Record audio');
+  await screen.findByRole('button', { name: 'Stop and save recording' });
+  await press('More actions');
+  await press('Finish as incomplete');
+  await userEvent.click((await screen.findAllByRole('button', { name: 'Finish as incomplete' })).at(-1) as HTMLElement);
+  await screen.findByRole('radio', { name: 'Partially completed' });
+  const [recording] = await draftAttachments(db, draftId);
+  expect(await answersOf(draftId)).toMatchObject({ Id10476_audio: { id: recording?.id } });
+});
+
 test('what the user chooses outside the app and brings back together with the lock is kept', async () => {
   const choice = Promise.withResolvers<PickedDocument>();
   documents.next = choice.promise;

@@ -124,6 +124,8 @@ export function Questionnaire({
         setNote(outcome.note);
         controller.current?.showProblems();
       } else {
+        // What is still being recorded would go with its page.
+        await saving.finishForm();
         controller.current?.goToQuestion(OUTCOME_QUESTION);
         refuse(t('finishNeedsOutcome'));
       }
