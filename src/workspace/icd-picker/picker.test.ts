@@ -99,6 +99,16 @@ test('typing searches after a pause, from three characters, and not twice for th
   expect(coding.bodies('/terms/')).toMatchObject([{ query: 'fev' }]);
 });
 
+test('a code that is chosen just after typing stays chosen', async () => {
+  const { picker, item, state } = openPicker();
+  const cholera = await item('1A00');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  picker.type('cholera');
+  picker.stage(cholera);
+  vi.advanceTimersByTime(500);
+  expect(state().selection).toEqual(cholera);
+});
+
 test('a category opens the hierarchy, a code that needs more opens the builder, and neither is staged', async () => {
   const { picker, item, state } = openPicker();
   picker.stage(await item('1A03'));

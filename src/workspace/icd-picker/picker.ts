@@ -166,6 +166,8 @@ export function createPicker(init: PickerInit, post: Post, send: (message: Picke
   }
 
   function stage(item: NonNullable<PickerState['selection']>) {
+    // The search for the last letters would take the choice away again.
+    clearTimeout(timer);
     lookups.cancel();
     const refusal = notFinal(item);
     if (refusal) {
