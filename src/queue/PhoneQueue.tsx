@@ -1,8 +1,9 @@
 /** The phone's coding or review queue. Loaded through `import()`, as most phones are never used for coding. */
-import { useLocalSearchParams, useRouter } from 'expo-router';
+import { useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { Card } from '../kit/phone/phoneLists';
 import { Screen } from '../kit/phone/ui';
+import { usePush } from '../kit/usePush';
 import type { AccountRecord } from '../model/account';
 import { canUseOfflineCoding, isOrvoVariant } from '../server/variant';
 import { LocalCasesRow } from '../shell/entryCards';
@@ -24,7 +25,7 @@ export function PhoneQueue({
   mode: QueueMode;
   training: boolean;
 }) {
-  const router = useRouter();
+  const push = usePush();
   const startsWithHistory = routeParam(useLocalSearchParams(), 'initialHistory') === '1';
   const returns = useReturns();
   const [trainingQueue, setTrainingQueue] = useState<TrainingQueue>('standard');
@@ -51,7 +52,7 @@ export function PhoneQueue({
           )
         }
         onOpen={(identity) =>
-          router.push({
+          push({
             pathname: training ? '/training/coding/case' : '/workspace',
             params: { userId: account.user_id, ...identity },
           })

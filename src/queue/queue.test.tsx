@@ -258,6 +258,17 @@ test('a coder changes the languages, and the queue follows', async () => {
   await waitFor(() => expect(screen.queryByText('Pick case')).toBeNull());
 });
 
+test('a double tap opens a case once', async () => {
+  const phone = await signInAmongCases(PRACTICE.coder);
+  onTestFinished(phone.end);
+  const pages = { index: () => <p>Profiles</p>, coding: OrvoCoding, workspace: () => <p>The case</p> };
+  await openApp(pages, `/coding?userId=${phone.userId}&initialHistory=1`);
+  const button = await enabled('View case');
+  fireEvent.click(button);
+  fireEvent.click(button);
+  expect(await screen.findAllByText('The case')).toHaveLength(1);
+});
+
 test.each([
   ['has left the case', () => router.back()],
   // Where it could not be loaded again, and nothing would lead to the terms.
