@@ -61,3 +61,14 @@ test('a reviewer takes and releases a case, and reads a reviewed one', async ({ 
   await glance(page);
   await expect(page.getByRole('heading', { name: 'Review queue' })).toBeVisible();
 });
+
+test('a coder who has read a case goes on in the history where it stands', async ({ page, practice }) => {
+  await practice.reset(60);
+  await openQueue(page, PRACTICE.coder, flat.name);
+  await choose(page, 'My coded cases');
+  const button = page.getByRole('button', { name: 'View case' }).nth(4);
+  await button.click();
+  await glance(page);
+  await expect(button).toBeEnabled();
+  await expect(button).toBeInViewport();
+});

@@ -1,5 +1,5 @@
 /** The coder's and the reviewer's queue, on the phone and in the browser. */
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, type ReactNode, useRef } from 'react';
 import { Text, View } from 'react-native';
 import type { WorkspaceIdentity } from '../coding/contracts/workspace';
 import { Button, ErrorText } from '../kit/phone/phoneControls';
@@ -11,7 +11,7 @@ import { ActiveCaseCard, CodedCaseCard, PickCard, type QueueParts, ReviewCard } 
 import { QueueFilterBox, useQueueFilters } from './QueueFilterBox';
 import { type CodingChoices, CodingHead, ReviewingHead } from './queueHeads';
 import { LoadingMark, useQueueStyles } from './queueParts';
-import { noCodingCasesText, noReviewCasesText, QUEUE_PAGE_SIZE } from './queueRules';
+import { noCodingCasesText, noReviewCasesText, QUEUE_PAGE_SIZE, type QueuePosition } from './queueRules';
 import { type QueueProps, useQueue } from './useQueue';
 import { useQueueActions } from './useQueueActions';
 
@@ -41,7 +41,13 @@ export function QueueScreen({ Shell = Screen, lead, onOpen, ...props }: QueueScr
   const styles = useUiStyles();
   const sheet = useQueueStyles();
   const queue = useQueue(props);
-  const actions = useQueueActions(props.api, queue, onOpen);
+  const listHeight = useRef(0);
+  const readFrom = useRef<{ position: QueuePosition; minHeight: number }>(undefined);
+  const actions = useQueueActions(props.api, queue, (identity) => {
+    const { position } = queue;
+    readFrom.current = identity.mode === 'view' ? { position, minHeight: listHeight.current } : undefined;
+    onOpen(identity);
+  });
   const filtering = useQueueFilters(queue);
   const { projects, projectId, showHistory, modes, rows, message } = queue;
   const parts = { queue, actions };
@@ -49,6 +55,9 @@ export function QueueScreen({ Shell = Screen, lead, onOpen, ...props }: QueueScr
   const showsList = !isCoding || showHistory || modes.pick || !modes.random;
   const showsFilters = showsList && (filtering.rows.length > 0 || (isCoding && showHistory));
   const CaseCard = isCoding ? (showHistory ? CodedCaseCard : PickCard) : ReviewCard;
+  // After a look at a case the page loads again. Its list keeps its room meanwhile, so that the reader goes on there.
+  const { position, minHeight } = readFrom.current ?? {};
+  const room = !rows && !message && position === queue.position && { minHeight };
   const emptyText = isCoding ? noCodingCasesText(queue, modes) : noReviewCasesText(queue, queue.stats);
 
   return (
@@ -68,7 +77,18 @@ export function QueueScreen({ Shell = Screen, lead, onOpen, ...props }: QueueScr
         {isCoding ? <CodingHead {...props} {...parts} /> : <ReviewingHead {...parts} />}
         {showsFilters && <QueueFilterBox {...filtering} />}
       </Card>
-      {showsList && filtering.passing.map((item) => <CaseCard key={item.va_sid} item={item} {...parts} />)}
+      {showsList && (filtering.passing.length > 0 || room) && (
+        <View
+          onLayout={({ nativeEvent }) => {
+            listHeight.current = nativeEvent.layout.height;
+          }}
+          style={[{ gap: styles.body.gap }, room]}
+        >
+          {filtering.passing.map((item) => (
+            <CaseCard key={item.va_sid} item={item} {...parts} />
+          ))}
+        </View>
+      )}
       {projects?.station_coding_disabled && (
         <Text style={styles.muted} testID="coding-done-on-server">
           {t('codingDoneOnServer')}
