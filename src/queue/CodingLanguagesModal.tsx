@@ -66,6 +66,7 @@ export function CodingLanguagesModal({ request, onClose, onSaved }: CodingLangua
               key={choice.code}
               label={labelOf(choice)}
               checked={selection.includes(choice.code)}
+              disabled={saving.busy}
               onChange={(isOn) => tick(choice.code, isOn)}
             />
           ))}

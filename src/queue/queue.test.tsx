@@ -252,8 +252,11 @@ test('a coder changes the languages, and the queue follows', async () => {
   await openApp({ index: () => <p>Profiles</p>, coding: OrvoCoding }, `/coding?userId=${phone.userId}`);
   await enabled('Pick case');
   await press('Edit your languages');
-  fireEvent.click(await screen.findByRole('checkbox', { name: 'English' }));
+  const english = await screen.findByRole('checkbox', { name: 'English' });
+  fireEvent.click(english);
   await press('Save');
+  // What is ticked now would not be sent any more.
+  expect(english.getAttribute('aria-disabled')).toBe('true');
   await screen.findByText('Your languages: Hindi');
   await waitFor(() => expect(screen.queryByText('Pick case')).toBeNull());
 });
