@@ -114,3 +114,15 @@ test('the narrative tells its language until the interviewer does', async () => 
   type('Id10476', 'It began with a fever');
   expect(session.data.narr_language).toBe('marathi');
 });
+
+test.each(['en', 'hi'])(
+  'a narrative written when the interview is opened again in "%s" tells its language',
+  async (locale) => {
+    const initialData = { Id10013: 'yes', narr_language: 'english' };
+    const { session, goToSection } = await drawForm(whoVa2022Instrument, { initialData, locale });
+    await goToSection('narrat');
+    expect(session.data.narr_language).toBe('english');
+    type('Id10476', 'उसे बुखार था');
+    expect(session.data.narr_language).toBe('hindi');
+  },
+);

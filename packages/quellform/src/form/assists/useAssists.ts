@@ -45,6 +45,7 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
     applied: new Map<string, AnswerValue>(),
     kept: new Map<string, string>(),
     answered: new Set<string>(),
+    isNarrativeNew: false,
   }));
   const [version, setVersion] = useState(0);
 
@@ -86,6 +87,11 @@ export function useAssists({ session, snapshot, instrument, locale, messages, ac
     if (!hidesAnswers(instrument, session.data, own)) for (const question of own) write(question, undefined);
     for (const [question, { value }] of suggestions) {
       const answer = session.data[question];
+      if (question === NARRATIVE_LANGUAGE) {
+        // English was filled in when the interview was open before; a new narrative in an Indian script tells better.
+        if (isEmpty(session.data[NARRATIVE])) memory.isNarrativeNew = true;
+        else if (memory.isNarrativeNew && answer === 'english') memory.applied.set(question, answer);
+      }
       const free = isEmpty(answer) || answer === memory.applied.get(question);
       if (!free || answer === value || locked.has(question) || memory.answered.has(question)) continue;
       memory.applied.set(question, value);
