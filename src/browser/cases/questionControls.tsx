@@ -5,6 +5,7 @@ import { CheckMark } from '../../kit/choices';
 import { TextField } from '../../kit/phone/phoneControls';
 import { Touchable } from '../../kit/Touchable';
 import { controls, radius, spacing, useTheme } from '../../kit/theme/theme';
+import { useWholeNumber } from '../../lib/useWholeNumber';
 
 type Labels = Readonly<Record<string, string | undefined>>;
 
@@ -32,7 +33,11 @@ export function labelText(labels: Labels | undefined, locale: string, fallback: 
   return [...wanted, ...Object.values(labels ?? {})].find(Boolean) ?? fallback;
 }
 
-function TextControl({ question, value, locale, issues = [], onAnswer }: ControlProps<string>) {
+interface TextControlProps extends ControlProps<string> {
+  onBlur?: () => void;
+}
+
+function TextControl({ question, value, locale, issues = [], onAnswer, onBlur }: TextControlProps) {
   const { ui } = useTheme();
   const words = question.appearance?.split(/\s+/) ?? [];
   const multiline = words.includes('multiline');
@@ -47,6 +52,7 @@ function TextControl({ question, value, locale, issues = [], onAnswer }: Control
       autoComplete="off"
       value={value ?? ''}
       onChangeText={(text) => onAnswer(text || undefined)}
+      onBlur={onBlur}
       style={[
         useFieldEdge(true),
         multiline && sheet.multiline,
@@ -58,16 +64,16 @@ function TextControl({ question, value, locale, issues = [], onAnswer }: Control
 }
 
 function IntegerControl({ question, value, onAnswer, ...rest }: ControlProps<number>) {
-  function take(text = ''): void {
+  const { onChangeText, ...field } = useWholeNumber(value?.toString() ?? '', (text) => {
     const number = text.replace(/[^\d-]/g, '');
     if (/^(-?\d+)?$/.test(number)) onAnswer(number ? Number(number) : undefined);
-  }
+  });
   return (
     <TextControl
       {...rest}
+      {...field}
       question={{ ...question, appearance: 'numbers' }}
-      value={value?.toString()}
-      onAnswer={take}
+      onAnswer={(text = '') => onChangeText(text)}
     />
   );
 }

@@ -1,7 +1,10 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { userEvent } from '@testing-library/user-event';
+import { useState } from 'react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import { choose, fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
+import { RegistrationFieldControl } from './RegistrationFieldControl';
 
 const { projectId, siteId, orgUnitId } = PRACTICE.projects.tree;
 const IN_CEDAR_BLOCK = { project_id: projectId, site_id: siteId, org_unit_id: orgUnitId };
@@ -153,4 +156,17 @@ test('no contact is saved without the visit whose date is half typed', async () 
   fireEvent.blur(date);
   await press('Save');
   await screen.findByText(/^Enter a date from today/);
+});
+
+function AgeField() {
+  const [age, setAge] = useState('');
+  return <RegistrationFieldControl field="age_years" label="Age" value={age} onChange={setAge} />;
+}
+
+test('an age of 2.5 years does not become 25', async () => {
+  render(<AgeField />);
+  await userEvent.type(screen.getByLabelText('Age'), '2.5');
+  screen.getByDisplayValue('2.');
+  await userEvent.tab();
+  screen.getByDisplayValue('2');
 });

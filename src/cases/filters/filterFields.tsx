@@ -3,6 +3,7 @@ import { Text, TextInput, View } from 'react-native';
 import { Touchable } from '../../kit/Touchable';
 import { radius, useTheme } from '../../kit/theme/theme';
 import { PAGE_FONT_FAMILY } from '../../kit/theme/webPalette';
+import { useWholeNumber } from '../../lib/useWholeNumber';
 import { useFilterStyles } from './filterStyles';
 
 export interface ChipOption<Key extends string = string> {
@@ -112,8 +113,7 @@ export function NumberField({ label, value, onChange }: FilterFieldProps) {
         accessibilityLabel={label}
         inputMode="numeric"
         maxLength={3}
-        value={value}
-        onChangeText={(text) => onChange(text.replace(/\D/g, ''))}
+        {...useWholeNumber(value, (text) => onChange(text.replace(/\D/g, '')))}
         style={styles.input}
       />
     </View>

@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import { type DorisCertificate, type DorisSections, type SectionName, sectionOf } from '../../coding/icd11/certificate';
 import type { Warnings } from '../../coding/icd11/certificateRules';
 import { gap, Input, Textarea } from '../../kit/desk/formKit';
+import { useWholeNumber } from '../../lib/useWholeNumber';
 import type { FieldValue } from './certificateEdits';
 import { ChipChoice, FieldLabel, Warn } from './controls';
 import { DateField } from './DateField';
@@ -84,11 +85,10 @@ export const NumberField = memo(function NumberField(props: FieldProps) {
         placeholder="Number"
         inputMode="numeric"
         maxLength={9}
-        value={String(value ?? '')}
-        onChangeText={(typed) => {
+        {...useWholeNumber(String(value ?? ''), (typed) => {
           const digits = typed.replace(/\D/g, '');
           onChange(section, field, digits === '' ? undefined : Number(digits));
-        }}
+        })}
       />
     </Labelled>
   );

@@ -77,10 +77,14 @@ test('half a number stays in its field until the field is left', () => {
 });
 
 test.each([
-  ['fr', '2,5', 2.5],
-  ['en', '1,234', 1234],
-])('in "%s" a typed %s is %d', async (locale, typed, number) => {
-  const weight = question('weight', { control: 'decimal' });
+  ['fr', 'decimal', '2,5', 2.5],
+  ['en', 'decimal', '1,234', 1234],
+  ['fr', 'integer', '2,5', 2],
+  ['en', 'integer', '2.5', 2],
+  ['en', 'integer', '1,234', 1234],
+  ['en', 'range', '2.5', 2],
+] as const)('in "%s" and for a field of type %s, a typed %s is %d', async (locale, control, typed, number) => {
+  const weight = question('weight', { control, dataType: 'number' });
   const { answers } = drawControl(weight, { locale });
   await userEvent.type(part(weight), typed);
   expect(answers.at(-1)).toBe(number);

@@ -19,9 +19,7 @@ export const formatGrouped = (value: string | number, locale: string): string =>
   }
 };
 
-/** A number is kept with a point, also where it is written with a comma. */
-export const withDecimalPoint = (text: string, locale: string): string =>
-  formatGrouped(0.5, locale).includes(',') ? text.replace(',', '.') : text;
+export const decimalSign = (locale: string): string => (formatGrouped(0.5, locale).includes(',') ? ',' : '.');
 
 const MOST_DECIMALS = 20;
 

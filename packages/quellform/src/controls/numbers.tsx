@@ -6,28 +6,41 @@ import { isEmpty } from '../engine/values';
 import { controlStyles as styles } from '../theme/styles';
 import { type ControlProps, useHost } from './host';
 import { NumberField } from './numberField';
-import { foldDigits, formatGrouped, withDecimalPoint, withoutGrouping } from './numberText';
+import { decimalSign, foldDigits, formatGrouped, withoutGrouping } from './numberText';
 import { ChoiceCell, questionId } from './parts';
 import { controlLabel, hasAppearance, rangeOptions, rangeParameters, shownAnswer } from './questionReading';
 
 export function IntegerControl(props: ControlProps) {
   const { question, value, locale, onAnswer } = props;
   const [focused, setFocused] = useState(false);
+  /** The answer that has a point after it. The point stays while more is typed: without it, 2.5 would become 25. */
+  const [pointed, setPointed] = useState<number>();
+  const sign = decimalSign(locale);
   const grouped = hasAppearance(question, 'thousands-sep') && !focused && !isEmpty(value);
   const type = (typed: string) => {
     if (question.readOnly) return;
-    const text = foldDigits(typed).replace(/[^0-9-]/g, '');
+    const all = foldDigits(typed);
+    const [whole = ''] = all.split(sign);
+    const hasPoint = whole !== all && /\d/.test(whole);
+    const text = (hasPoint ? whole : all).replace(/[^0-9-]/g, '');
     if (text === '') onAnswer();
-    else if (/^-?\d+$/.test(text) && Number.isSafeInteger(Number(text))) onAnswer(Number(text));
+    else if (/^-?\d+$/.test(text) && Number.isSafeInteger(Number(text))) {
+      setPointed(hasPoint ? Number(text) : undefined);
+      onAnswer(Number(text));
+    }
   };
+  const shown = grouped ? formatGrouped(shownAnswer(value), locale) : shownAnswer(value);
   return (
     <NumberField
       {...props}
-      text={grouped ? formatGrouped(shownAnswer(value), locale) : shownAnswer(value)}
+      text={pointed !== undefined && pointed === value ? `${value}${sign}` : shown}
       onChangeText={type}
       onStep={onAnswer}
       onFocus={() => setFocused(true)}
-      onBlur={() => setFocused(false)}
+      onBlur={() => {
+        setPointed(undefined);
+        setFocused(false);
+      }}
     />
   );
 }
@@ -51,12 +64,12 @@ function useNumberEntry(
     text: typed ?? answer,
     onChangeText: (input: string) => {
       if (question.readOnly) return;
-      const number = withDecimalPoint(foldDigits(input), locale);
+      const number = foldDigits(input).replace(decimalSign(locale), '.');
       const text = grouped ? withoutGrouping(number) : number;
       if (input === '') {
         setTyped(undefined);
         onNumber();
-      } else if ((decimal ? /^-?\d*(?:\.\d*)?$/ : /^-?\d*$/).test(text)) {
+      } else if ((decimal ? /^-?\d*(?:\.\d*)?$/ : /^-?\d*\.?$/).test(text)) {
         setTyped(text);
         if (/\d/.test(text) && Number.isFinite(Number(text))) onNumber(Number(text));
       }
