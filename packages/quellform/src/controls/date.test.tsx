@@ -73,6 +73,16 @@ test('month and year stay within the constraint', async () => {
   unmount();
 });
 
+test('the old year can be chosen again after another one was refused', () => {
+  const q = question('died', { control: 'date', appearance: 'year', constraint: ". >= date('2000-05-01')" });
+  const { answers, draftIssue } = drawControl(q, { value: '2020-01-01', host: { PartialSelect: Select, Select } });
+  enterText(part(q, '-year'), '2000');
+  // A browser's list tells of no choice of what it shows already.
+  expect([answers, draftIssue()?.code, shownText(q, '-year')]).toEqual([[], 'constraint', '']);
+  enterText(part(q, '-year'), '2020');
+  expect([answers, draftIssue()]).toEqual([['2020-01-01'], undefined]);
+});
+
 test('a phone steps through the years, from the newest', async () => {
   const constraint = ". <= date('2024-03-15') and . >= date('2023-01-01') and . != date('2023-01-01')";
   const q = question('year', { control: 'date', appearance: 'year', constraint });

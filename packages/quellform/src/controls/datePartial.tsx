@@ -94,8 +94,10 @@ export function DateSelector({ yearOnly = false, ...props }: ControlProps & { ye
       report();
       return;
     }
-    // The month may only be too late for the new year, so that another month can follow.
-    if (!yearOnly && part === 'year' && isOutside(date)) keep({ month: '', year: chosen }, dateAnswer(props));
+    // The month may only be too late for the new year, so that another month can follow. Any other refused choice is
+    // emptied: a browser's list doesn't tell when what it shows is chosen again, and the problem would stay.
+    const isMonthLate = !yearOnly && part === 'year' && isOutside(date);
+    keep(isMonthLate ? { month: '', year: chosen } : { ...selection, [part]: '' }, dateAnswer(props));
     report(problem ?? { question: question.name, code: 'constraint', message: messages.invalidConstraint(label) });
   };
 
