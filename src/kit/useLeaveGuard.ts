@@ -5,8 +5,8 @@ import { type RefObject, useCallback, useRef, useState } from 'react';
 const BACKWARDS = ['GO_BACK', 'POP', 'RESET'];
 
 interface LeaveGuard {
-  /** Called in the place of a step back; `proceed` takes it after all. */
-  handler: RefObject<((proceed: () => void) => void) | undefined>;
+  /** Called in the place of a step back; `proceed` takes it after all. With `everyAction`, not every step leads back. */
+  handler: RefObject<((proceed: () => void, leadsBack: boolean) => void) | undefined>;
   /** When it answers false, nothing is stopped. */
   holds: RefObject<(() => boolean) | undefined>;
   /** Lets the screen go from now on. */
@@ -16,15 +16,16 @@ interface LeaveGuard {
 /** Keeps a screen from being left before its work is saved. With `everyAction`, also for steps that do not lead back. */
 export function useLeaveGuard(everyAction = false): LeaveGuard {
   const [released, setReleased] = useState(false);
-  const handler = useRef<(proceed: () => void) => void>(undefined);
+  const handler = useRef<(proceed: () => void, leadsBack: boolean) => void>(undefined);
   const holds = useRef<() => boolean>(undefined);
   const letGo = usePreventRemove(!released, ({ data, repeat }) => {
     const proceed = () => {
       setReleased(true);
       repeat();
     };
-    const isStopped = everyAction || BACKWARDS.includes(data.action.type);
-    if (handler.current && (holds.current?.() ?? true) && isStopped) handler.current(proceed);
+    const leadsBack = BACKWARDS.includes(data.action.type);
+    const isStopped = everyAction || leadsBack;
+    if (handler.current && (holds.current?.() ?? true) && isStopped) handler.current(proceed, leadsBack);
     else proceed();
   });
   const release = useCallback(() => {

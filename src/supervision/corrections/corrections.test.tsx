@@ -59,6 +59,15 @@ describe('an interview', () => {
     expect(phone.asked('/revisions')).toBe(0);
   });
 
+  test('stays open when the way back closes the preview of its answers', async () => {
+    await openSubmitted();
+    fireEvent.click(screen.getByTestId('form-menu'));
+    await press('Preview answers');
+    await waitFor(() => expect(screen.queryByDisplayValue('Drishtant')).toBeNull());
+    act(() => router.back());
+    await screen.findByDisplayValue('Drishtant');
+  });
+
   test('keeps the phone unlocked while it is typed in', async () => {
     await openSubmitted();
     const timers = vi.spyOn(globalThis, 'setTimeout');

@@ -125,8 +125,13 @@ export function useCorrection({ userId, correction, onLeave, onUnreadable }: Cor
   const guard = useLeaveGuard(true);
   const [leaving, setLeaving] = useState<{ proceed: () => void }>();
   useEffect(() => {
-    guard.holds.current = () => isUnlocked(userId) && form.isChanged();
-    guard.handler.current = (proceed) => setLeaving({ proceed });
+    guard.holds.current = () => isUnlocked(userId);
+    guard.handler.current = (proceed, leadsBack) => {
+      // From the preview of the answers, the way back leads to the questions.
+      if (leadsBack && form.controller.current?.closePreview()) return;
+      if (form.isChanged()) setLeaving({ proceed });
+      else proceed();
+    };
   });
 
   const isSending = useRef(false);
