@@ -61,6 +61,21 @@ test("pages add up under the first one's counts, and a cursor does not outlive i
   expect(screen.queryByRole('button', { name: 'Load more' })).toBeNull();
 });
 
+test('a case of a further page is still in the list after the decision on it', async () => {
+  let state = 'registered';
+  show((path) => {
+    if (path.endsWith('/cancel')) state = 'cancelled';
+    if (path.endsWith('/cancel')) return { case: row('B') };
+    return path.includes('cursor=2') ? { cases: [row('B', { state })] } : { cases: [row('A')], next_cursor: '2' };
+  });
+  await press('Load more');
+  await screen.findByText('Name B');
+  await press('Cancel case');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'Alive');
+  await press('Cancel case');
+  await screen.findByText('Cancelled');
+});
+
 test('a scope with cases is not called empty because none of them needs a decision', async () => {
   show(() => ({ cases: [], counts: {}, tiles: { total: 3 } }));
   await screen.findByText('Nothing waiting for your decision.');
