@@ -79,6 +79,9 @@ test('a case of a further page is still in the list after the decision on it', a
 test('a scope with cases is not called empty because none of them needs a decision', async () => {
   show(() => ({ cases: [], counts: {}, tiles: { total: 3 } }));
   await screen.findByText('Nothing waiting for your decision.');
+  // What the filter leaves out may still wait.
+  await press('Visit notes');
+  await screen.findByText('No cases here.');
 });
 
 test('a form keeps its input through failures, and closes after a success though the case still offers it', async () => {

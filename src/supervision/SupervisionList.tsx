@@ -72,7 +72,10 @@ export function SupervisionList({ host, closeDetail, scrollToTop }: SupervisionL
       />
     );
   }
-  const emptyKey = selection.tile === 'needs_decision' ? 'supervisionNoDecision' : 'supervisionNoCasesHere';
+  const isFiltered = selection.state !== '' || selection.visitNotesOnly;
+  // Cases that a filter leaves out may still wait.
+  const isDone = selection.tile === 'needs_decision' && !isFiltered;
+  const emptyKey = isDone ? 'supervisionNoDecision' : 'supervisionNoCasesHere';
   return (
     <View style={sheet.column}>
       <Row>
