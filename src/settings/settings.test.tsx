@@ -114,6 +114,17 @@ test('the profile tells of a changed right while a case or a registration is ope
   await deleteInterviewerDb(userId);
 });
 
+test('a double tap opens a page once, so that none with the old values is left below it', async () => {
+  await createStandaloneAccount('standalone-1', 'Asha');
+  await openSettings('standalone-1');
+  const row = screen.getByRole('button', { name: 'Unlock' });
+  fireEvent.click(row);
+  fireEvent.click(row);
+  await screen.findByText('Asks for the PIN');
+  act(() => router.back());
+  await waitFor(() => expect(shows('Asks for the PIN')).toBe(false));
+});
+
 test('the consent notice is changed only after the PIN, which its card leads to', async () => {
   const userId = 'standalone-1';
   await createStandaloneAccount(userId, 'Asha');

@@ -5,6 +5,7 @@ import { useUnlocked } from '../app-state/useUnlocked';
 import { useShell } from '../kit/shellContext';
 import { useToast } from '../kit/toasts';
 import { type Action, useAction } from '../kit/useAction';
+import { usePush } from '../kit/usePush';
 import { t } from '../language/i18n';
 import { type AlertButton, showAlert } from '../platform/dialogs';
 import { isUnlocked } from '../store/db/interviewerDb';
@@ -26,6 +27,7 @@ export function useSettings() {
   const app = useAppState();
   const shell = useShell();
   const router = useRouter();
+  const push = usePush();
   const toast = useToast();
   const account = app.accounts.find(({ user_id }) => user_id === shell.userId);
   const unlocked = useUnlocked(account?.user_id ?? '');
@@ -39,7 +41,7 @@ export function useSettings() {
     /** Shared by all that changes slot, lock or accounts, so that none overlap. */
     turn: useAction(),
     /** Opens a screen for the current account, if there is one. */
-    open: (pathname: string) => router.push({ pathname, params: shell.userId ? { userId: shell.userId } : {} }),
+    open: (pathname: string) => push({ pathname, params: shell.userId ? { userId: shell.userId } : {} }),
     router,
     goHome: (path?: string) => goHome(router, path),
     /** Asks before something is done to the account. A lock leaves the question open, for whoever picks the phone up. */
