@@ -160,6 +160,8 @@ test('whoever knows no password asks for a new code, and signs in with it by mob
   await press('Forgot password?');
   await userEvent.click(screen.getByRole('radio', { name: 'Mobile' }));
   await userEvent.type(screen.getByRole('textbox', { name: 'Mobile' }), mobileOnly.phone.slice(3));
+  // It is chosen already: the number stays.
+  await userEvent.click(screen.getByRole('radio', { name: 'Mobile' }));
   await press('Send reset link');
   await screen.findByText(/has been asked to send a new sign-in code/);
 

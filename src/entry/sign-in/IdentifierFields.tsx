@@ -31,6 +31,7 @@ export function useIdentifier(inDemo = false): Identifier {
     text,
     setText,
     setKind(next) {
+      if (next === chosen) return;
       setChosen(next);
       setText('');
     },
