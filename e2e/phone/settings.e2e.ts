@@ -1,6 +1,19 @@
 import type { Page } from '@playwright/test';
 import { PRACTICE } from '../../practice-server/accounts';
-import { back, choose, choosePin, expect, field, PIN, press, setNetwork, signIn, test, typePin } from './phone';
+import {
+  back,
+  choose,
+  choosePin,
+  expect,
+  field,
+  PIN,
+  press,
+  setNetwork,
+  setUpStandalone,
+  signIn,
+  test,
+  typePin,
+} from './phone';
 import { openSettings } from './settings';
 
 const toggle = (page: Page, name: string | RegExp) => page.getByRole('switch', { name });
@@ -86,4 +99,13 @@ test('a phone that entered the demo deletes its account there and finds back to 
   await confirm(page, 'Delete');
   await expect(page.getByText('Account deleted')).toBeVisible();
   await expect(project).toBeVisible();
+});
+
+test('a profile that was not saved says so below its long form', async ({ page }) => {
+  await setUpStandalone(page);
+  await openSettings(page);
+  await press(page, 'Offline profile');
+  await field(page, 'Name').fill(' ');
+  await press(page, 'Save profile');
+  await expect(page.getByText('Enter a name.')).toBeInViewport();
 });

@@ -34,7 +34,7 @@ export function OfflineProfileScreen() {
 
 function Profile() {
   const styles = useUiStyles();
-  const { profile, setProfile, error, setError } = useStoredProfile();
+  const { profile, setProfile, error, setError, scroll } = useStoredProfile();
   const { busy, run } = useAction();
 
   async function save(entered: OfflineProfile): Promise<void> {
@@ -48,7 +48,7 @@ function Profile() {
   }
 
   return (
-    <Screen title={t('offlineProfileTitle')}>
+    <Screen title={t('offlineProfileTitle')} scrollRef={scroll}>
       <Text style={styles.muted}>{t('offlineProfileHint')}</Text>
       <OfflineProfileForm
         initialProfile={profile}

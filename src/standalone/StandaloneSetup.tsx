@@ -1,7 +1,7 @@
 /** The way into working without a server: the interviewer's profile, and an account that lives on this phone. */
 import { Redirect, useRouter } from 'expo-router';
-import { useEffect, useRef, useState } from 'react';
-import { type ScrollViewInstance, Text } from 'react-native';
+import { useState } from 'react';
+import { Text } from 'react-native';
 import { useAppState } from '../app-state/appState';
 import { RedirectHome } from '../app-state/goHome';
 import { Notice } from '../kit/phone/phoneLists';
@@ -38,15 +38,9 @@ function Setup() {
   const { reload } = useAppState();
   const router = useRouter();
   const styles = useUiStyles();
-  const { profile, error, setError } = useStoredProfile();
+  const { profile, error, setError, scroll } = useStoredProfile();
   const [missing, setMissing] = useState<readonly RequiredProfileField[]>([]);
   const { busy, run } = useAction();
-  const scroll = useRef<ScrollViewInstance>(null);
-
-  // The message stands below the button, at the end of a long form.
-  useEffect(() => {
-    if (error) scroll.current?.scrollToEnd({ animated: true });
-  }, [error]);
 
   async function create(entered: OfflineProfile): Promise<void> {
     setError('');

@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import type { ScrollViewInstance } from 'react-native';
 import { errorText } from '../kit/errorText';
 import { getOfflineProfile, type OfflineProfile } from './offlineProfile';
 
@@ -6,6 +7,7 @@ import { getOfflineProfile, type OfflineProfile } from './offlineProfile';
 export function useStoredProfile() {
   const [profile, setProfile] = useState<OfflineProfile | null>(null);
   const [error, setError] = useState('');
+  const scroll = useRef<ScrollViewInstance>(null);
   useEffect(() => {
     let shown = true;
     getOfflineProfile().then(
@@ -16,5 +18,10 @@ export function useStoredProfile() {
       shown = false;
     };
   }, []);
-  return { profile, setProfile, error, setError };
+
+  // The message stands below the button, at the end of a long form.
+  useEffect(() => {
+    if (error) scroll.current?.scrollToEnd({ animated: true });
+  }, [error]);
+  return { profile, setProfile, error, setError, scroll };
 }
