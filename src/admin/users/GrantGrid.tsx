@@ -1,5 +1,6 @@
 /** Who holds which role where in one project, edited one account at a time. */
 import { StyleSheet, View } from 'react-native';
+import { guardedNavigate } from '../../browser/shell/navigationGuard';
 import { Card, Note } from '../../browser/shell/pageParts';
 import { ChipGroup, type ChipOption, DateField } from '../../cases/filters/filterFields';
 import { Table } from '../../kit/desk/Table';
@@ -27,8 +28,11 @@ interface GrantGridProps {
 }
 
 export function GrantGrid({ request, projects, wide, onIssue }: GrantGridProps) {
-  const { filters, search, setSearch, change } = useSearchFilters(() => NO_FILTERS);
+  const { filters, search, ...narrowing } = useSearchFilters(() => NO_FILTERS);
   const { project } = filters;
+  /** A row that no longer matches goes, with whatever was changed in it. */
+  const change = (patch: Partial<GridFilters>) => guardedNavigate(() => narrowing.change(patch));
+  const setSearch = (text: string) => guardedNavigate(() => narrowing.setSearch(text));
   const pages = useUserPages(project ? [project] : null, request, filters, getGrid);
   const { mode, units = [], cadres = [] } = pages.options ?? {};
   const places = [...choices([WHOLE_PROJECT, 'usersGridWholeProject']), ...units];

@@ -2,7 +2,9 @@
 import { type ReactNode, useRef, useState } from 'react';
 import { type ScrollViewInstance, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useAppState } from '../../browser/session/appState';
+import { guardedNavigate } from '../../browser/shell/navigationGuard';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
+import { useNavigationGuard } from '../../browser/shell/useNavigationGuard';
 import { WebShell } from '../../browser/shell/WebShell';
 import { ChipGroup } from '../../cases/filters/filterFields';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -19,6 +21,7 @@ import { PagedUsers } from './PagedUsers';
 import { SignInQrDialog } from './SignInQrDialog';
 import { UserDevicesPanel } from './UserDevicesPanel';
 import { UserStatusPanel } from './UserStatusPanel';
+import { unsavedEdits } from './useGridRow';
 import { FilterSheet, FiltersButton, QuickChips } from './userFilterControls';
 import { activeFilterCount } from './userFilterModel';
 import { ActivityPanel, GrantTags, UserActions, UserPlacement } from './userPanels';
@@ -50,11 +53,17 @@ function Users({ bootstrap: { csrf, access } }: { bootstrap: ClientBootstrap }) 
   const phones = { changes, onChange: () => setChanges((count) => count + 1) };
   const isAdmin = access.roles.includes('admin');
   const view = isAdmin ? chosenView : 'list';
+  useNavigationGuard(
+    () => unsavedEdits().length > 0,
+    undefined,
+    undefined,
+    () => unsavedEdits().at(-1),
+  );
 
   function changeView(next: string) {
-    setView(next);
     // The grid's projects come with the list.
     if (list.pages.error) void list.pages.showMore();
+    if (next !== view) guardedNavigate(() => setView(next));
   }
 
   function select(user: UserListItem) {

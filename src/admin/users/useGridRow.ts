@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -20,6 +20,8 @@ export interface GridEdit {
   active: boolean;
   /** Empty keeps the current cadre. */
   cadre: string;
+  /** None once something was changed. */
+  openedAt?: number | undefined;
 }
 
 function gridRowChange(user: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
@@ -47,6 +49,10 @@ export interface GridRowInput {
 /** What each record's row holds: it is mounted anew when the window grows or shrinks between table and cards. */
 const heldByRow = new WeakMap<GridUser, { place: string; edit: GridEdit | undefined; notes: string[] }>();
 
+/** What was changed in the rows and not saved, by account; the latest change is the last. */
+const unsaved = new Map<string, GridEdit>();
+export const unsavedEdits = (): GridEdit[] => [...unsaved.values()];
+
 export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
   const home = primaryUnit(user, WHOLE_PROJECT);
   const held = heldByRow.get(user);
@@ -55,9 +61,14 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
   const [notes, setNotes] = useState(held?.notes ?? []);
   useEffect(() => void heldByRow.set(user, { place, edit, notes }), [user, place, edit, notes]);
   const saving = useAction();
-  const opened = useRef<{ edit: GridEdit; at: number }>(undefined);
+  useEffect(() => {
+    if (!edit || edit.openedAt !== undefined) return;
+    unsaved.set(user.user_id, edit);
+    return () => void unsaved.delete(user.user_id);
+  }, [user.user_id, edit]);
 
-  const change = (patch: Partial<GridEdit>) => setEdit((before) => before && { ...before, ...patch });
+  const change = (patch: Partial<GridEdit>) =>
+    setEdit((before) => before && { ...before, ...patch, openedAt: undefined });
   function restart(next?: GridEdit) {
     setPlace(home);
     setEdit(next);
@@ -74,9 +85,7 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
     change,
     start() {
       const { name, phone, active } = user;
-      const asLoaded = { roles: rolesAt(user, home), name, phone: phone ?? '', active, cadre: '' };
-      opened.current = { edit: asLoaded, at: performance.now() };
-      restart(asLoaded);
+      restart({ roles: rolesAt(user, home), name, phone: phone ?? '', active, cadre: '', openedAt: performance.now() });
     },
     cancel: () => restart(),
     choosePlace(key: string) {
@@ -91,7 +100,7 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
       saving.attempt(async () => {
         if (!edit) return;
         // The second click of a double click would give back a role that was withdrawn since the page was loaded.
-        if (edit === opened.current?.edit && performance.now() - opened.current.at < DOUBLE_CLICK_MS) return;
+        if (edit.openedAt !== undefined && performance.now() - edit.openedAt < DOUBLE_CLICK_MS) return;
         setNotes([]);
         const result = await saveGridRow(request, user.user_id, gridRowChange(user, project, place, edit));
         setNotes([

@@ -13,6 +13,7 @@ import { GrantGrid } from './GrantGrid';
 import { SignInQrDialog } from './SignInQrDialog';
 import { UserDevicesPanel } from './UserDevicesPanel';
 import { UserStatusPanel } from './UserStatusPanel';
+import { unsavedEdits } from './useGridRow';
 import type { GridUser } from './userRecords';
 
 /** A server whose replies the test gives, in any order. */
@@ -47,7 +48,7 @@ describe('the grant grid', () => {
     await press('Filter: A');
     const options = { units: [{ key: 'unit:7', label: 'Block' }], cadres: [{ cadre_id: 'n', cadre_name: 'Nurse' }] };
     await server.answer(0, { users: [user('Ila', 'coder')], total, options });
-    return { ...server, narrow: () => rerender(grid(false)) };
+    return { ...server, resize: (wide: boolean) => rerender(grid(wide)) };
   }
   const names = () => screen.getAllByRole('rowheader').map((cell) => cell.textContent);
 
@@ -83,10 +84,12 @@ describe('the grant grid', () => {
   });
 
   test('an account can still be edited once the window has become narrow', async () => {
-    const { narrow } = await openGrid();
+    const { resize } = await openGrid();
     await press('Edit access for Ila');
+    resize(false);
+    expect(unsavedEdits()).toEqual([]);
     fireEvent.click(box('Report for Ila'));
-    narrow();
+    resize(true);
     expect(box('Report for Ila').getAttribute('aria-checked')).toBe('true');
   });
 
@@ -332,6 +335,26 @@ test('the filter sheet narrows the list to a project and its unit, and clears ev
   await waitFor(() => expect([shown(), location.search]).toEqual([all, '']));
 });
 
+test('access that was changed and not saved is not left behind without a question', async () => {
+  const { name } = PRACTICE.interviewer;
+  openBrowserApp('/users', PRACTICE.administrator);
+  await screen.findAllByTestId('user-card');
+  const open = ['View: Grant access', `Filter: ${PRACTICE.projects.flat.name}`, `Edit access for ${name}`];
+  for (const button of open) await pressFound(button);
+  fireEvent.click(box(`Review for ${name}`));
+  for (const way of ['Home', 'View: Users']) {
+    await pressFound(way);
+    await pressFound('Stay on this page');
+  }
+  const search = screen.getByLabelText<HTMLInputElement>('Search accounts');
+  fireEvent.change(search, { target: { value: 'ravi' } });
+  await pressFound('Stay on this page');
+  expect([search.value, box(`Review for ${name}`).getAttribute('aria-checked')]).toEqual(['', 'true']);
+  await pressFound('View: Users');
+  await pressFound('Leave without saving');
+  await screen.findAllByTestId('user-card');
+});
+
 test('an enrolment code that was just issued can be revoked below', async () => {
   openBrowserApp('/users?q=asha', PRACTICE.administrator);
   await pressFound(`Open details of ${PRACTICE.interviewer.name}`);
@@ -348,7 +371,7 @@ test('the grant grid says why it offers no projects, and offers them once the se
   await screen.findByText(/^The server is unavailable/);
   await pressFound('View: Grant access');
   await screen.findByText(/^The server is unavailable/);
-  for (const view of ['Users', 'Grant access']) await pressFound(`View: ${view}`);
+  await pressFound('View: Grant access');
   await pressFound(`Filter: ${PRACTICE.projects.flat.name}`);
   expect(screen.queryByRole('alert')).toBeNull();
 });
