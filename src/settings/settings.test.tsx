@@ -146,6 +146,8 @@ test('the consent notice is changed only after the PIN, which its card leads to'
   await openSettings(userId);
   await screen.findByDisplayValue('क्या हम पूछें?');
   screen.getByText('You have changes that are not saved yet.');
+  await userEvent.click(screen.getByRole('button', { name: 'Back' }));
+  await userEvent.click(await screen.findByRole('button', { name: 'Stay on this page' }));
   await userEvent.click(screen.getByRole('button', { name: 'Save notices' }));
   await screen.findByText('Notices saved.');
   expect((await standaloneConsentConfigWithSavedNotice(userId, 'hi'))?.notice_versions[0]?.text).toBe('क्या हम पूछें?');

@@ -3,9 +3,11 @@ import { Fragment, useEffect, useState } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { useAppState } from '../../app-state/appState';
 import { heading } from '../../kit/accessibility';
+import { ConfirmDialog } from '../../kit/ConfirmDialog';
 import { Button, ErrorText, FieldHint, TextField } from '../../kit/phone/phoneControls';
 import { useUiStyles } from '../../kit/phone/ui';
 import { useAction } from '../../kit/useAction';
+import { useLeaveGuard } from '../../kit/useLeaveGuard';
 import { t } from '../../language/i18n';
 import { useLoad } from '../../lib/useLoad';
 import {
@@ -20,7 +22,7 @@ import { anyUnlocked } from '../../store/db/interviewerDb';
 
 const HEADINGS = { en: 'standaloneConsentNoticeEnglish', hi: 'standaloneConsentNoticeHindi' };
 
-/** What was typed and not saved outlives a lock, as after a phone call of a minute. Leaving the settings drops it. */
+/** What was typed and not saved outlives a lock, as after a phone call of a minute. Leaving the settings asks, and drops it. */
 let unsaved: Partial<StandaloneNoticeSettings> = {};
 
 export function StandaloneConsentNoticeSettings() {
@@ -36,12 +38,20 @@ export function StandaloneConsentNoticeSettings() {
     },
     [],
   );
+  const changed = STANDALONE_NOTICE_LANGUAGES.some(
+    (language) => (edits[language] ?? saved?.[language]) !== saved?.[language],
+  );
+  const { handler, holds } = useLeaveGuard(true);
+  const [leaving, setLeaving] = useState<{ proceed: () => void }>();
+  useEffect(() => {
+    holds.current = () => changed && anyUnlocked();
+    handler.current = (proceed) => setLeaving({ proceed });
+  }, [handler, holds, changed]);
   if (error) return <ErrorText text={t('standaloneConsentNoticeLoadError')} />;
   if (!saved) return <FieldHint>{t('standaloneConsentNoticeLoading')}</FieldHint>;
 
   const texts = { ...saved, ...edits };
   const allValid = STANDALONE_NOTICE_LANGUAGES.every((language) => validStandaloneNoticeText(texts[language]));
-  const changed = STANDALONE_NOTICE_LANGUAGES.some((language) => texts[language] !== saved[language]);
 
   function edit(language: keyof typeof HEADINGS, text: string): void {
     activity(); // Typing is no touch.
@@ -87,6 +97,17 @@ export function StandaloneConsentNoticeSettings() {
       />
       {justSaved && !changed && <FieldHint>{t('standaloneConsentNoticeSaved')}</FieldHint>}
       <ErrorText text={message} />
+      {leaving && (
+        <ConfirmDialog
+          destructive
+          title={t('leaveTitle')}
+          message={t('leaveBody')}
+          confirmLabel={t('leaveWithoutSaving')}
+          cancelLabel={t('leaveStay')}
+          onConfirm={leaving.proceed}
+          onCancel={() => setLeaving(undefined)}
+        />
+      )}
     </>
   );
 }
