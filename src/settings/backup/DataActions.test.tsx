@@ -56,6 +56,22 @@ test('a restore says so when the phone locked while the file was being looked fo
   expect(await fileExists(uri)).toBe(false);
 });
 
+test('a passphrase that was long enough for an older backup still opens it, also where "é" was two letters', async () => {
+  const { db, userId, end } = await signInAmongCases(PRACTICE.interviewer);
+  onTestFinished(() => {
+    documents.next = null;
+    return end();
+  });
+  await openApp({ index: () => <WhileUnlocked {...{ db, userId }} /> }, '/');
+  fireEvent.click(await screen.findByText('Restore from a backup'));
+  const passphrase = 'cafe\u0301 at sea';
+  const pick = nextDocument();
+  pick({ uri: await writeBackup(db, userId, passphrase, new Date()), name: 'backup' });
+  fireEvent.change(screen.getByLabelText(/^Backup passphrase/), { target: { value: passphrase } });
+  fireEvent.click(screen.getByText('Choose the backup file'));
+  await screen.findByText(/^0 records restored/);
+});
+
 /** A restore on a phone whose copy of one interview is newer, and that has lost the other one. */
 async function restoreOlderBackup() {
   const userId = `${STANDALONE_ID_PREFIX}asha`;

@@ -177,6 +177,18 @@ const rewrite = (sql: string) => async (uri: string) => {
   await file.closeAsync();
   await writeFile(uri, readFileSync(databasePath('apart.db')));
 };
+
+test("a passphrase opens a backup however the phone's keyboard writes its letters", async () => {
+  const [one, other] = ['पहा\u0921\u093c और नदी', 'पहा\u095c और नदी'];
+  await interview(source, OLD, 'a');
+  const restored = { restored: 1, skipped: 0 };
+  expect(await restoreBackup(target, NEW, await writeBackup(source, OLD, other, NOW), one)).toEqual(restored);
+
+  const older = await writeBackup(source, OLD, PASSPHRASE, NOW);
+  await rewrite(`PRAGMA rekey = '${other}'`)(older);
+  expect(await restoreBackup(target, NEW, older, other)).toEqual({ restored: 0, skipped: 1 });
+});
+
 const BAD = 'bad_passphrase_or_file';
 
 test.each([

@@ -18,6 +18,7 @@ import {
   BACKUP_FORMAT,
   BACKUP_VERSION,
   BackupError,
+  backupKey,
   DRAFT_META_PREFIXES,
   detach,
   isIntact,
@@ -70,7 +71,7 @@ const withBackupFile = (
   withDatabaseFile(file.uri, file.use, (path) =>
     runAlone(db, async (own) => {
       try {
-        await attach(own, path, file.passphrase);
+        await attach(own, path, backupKey(file.passphrase));
         await work(own);
       } finally {
         await detach(own);

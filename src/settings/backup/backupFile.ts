@@ -37,7 +37,10 @@ export class BackupError extends Error {
   }
 }
 
-export const passphraseValid = (passphrase: string): boolean => passphrase.length >= MIN_PASSPHRASE_LENGTH;
+/** Keyboards write some letters in two ways, as "ढ़" or "é", and the phone that restores may have another one. */
+export const backupKey = (passphrase: string): string => passphrase.normalize();
+
+export const passphraseValid = (passphrase: string): boolean => backupKey(passphrase).length >= MIN_PASSPHRASE_LENGTH;
 
 /** A subquery for the meta keys that belong to records; `ids`, which selects their ids, stands in it once for each prefix. */
 export const metaKeysOf = (prefixes: readonly string[], ids: string): string =>

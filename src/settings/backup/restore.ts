@@ -15,6 +15,7 @@ import {
   BACKUP_FORMAT,
   BACKUP_VERSION,
   BackupError,
+  backupKey,
   DRAFT_META_PREFIXES,
   detach,
   isIntact,
@@ -221,14 +222,25 @@ async function isReadable(db: StoreHandle): Promise<boolean> {
   return (await db.getFirstAsync(`SELECT 1 FROM bak.drafts WHERE NOT (${isObject('envelope')} ${verdict})`)) === null;
 }
 
+async function attachWithHeader(db: StoreHandle, path: string, passphrase: string): Promise<Map<string, string>> {
+  const open = (key: string) => attach(db, path, key).then(() => readHeader(db));
+  const key = backupKey(passphrase);
+  try {
+    return await open(key);
+  } catch (error) {
+    if (key === passphrase) throw error;
+    // Older backups took the letters as the keyboard wrote them.
+    await detach(db);
+    return open(passphrase);
+  }
+}
+
 /** Attaches the file and gives its source project, once the file has proved to be whole and meant for this account. */
 async function openBackup(db: StoreHandle, path: string, passphrase: string, accountId: string) {
   const unreadable = (error: unknown): never => {
     throw error instanceof StoreLockedError ? error : new BackupError('bad_passphrase_or_file');
   };
-  const header = await attach(db, path, passphrase)
-    .then(() => readHeader(db))
-    .catch(unreadable);
+  const header = await attachWithHeader(db, path, passphrase).catch(unreadable);
   const project = header.get('source_project_id') ?? '';
   const account = header.get('source_account_id') ?? '';
   if (header.get('format') !== BACKUP_FORMAT || !(project || account)) throw new BackupError('bad_passphrase_or_file');

@@ -12,7 +12,7 @@ import { keepScreenOn } from '../../platform/screen';
 import { isUnlocked } from '../../store/db/interviewerDb';
 import { sweepExportLeftovers } from '../../store/media/sharedFiles';
 import { backupAndShare } from './backup';
-import { BackupError, type BackupErrorCode, passphraseValid } from './backupFile';
+import { BackupError, type BackupErrorCode, MIN_PASSPHRASE_LENGTH, passphraseValid } from './backupFile';
 import { type ExportFormat, exportAndShare } from './recordExport';
 import type { RestoreAnswers } from './restore';
 
@@ -157,7 +157,9 @@ export function useDataActions({ db, userId, onChanged }: DataActionsProps) {
       });
     },
     pickAndRestore: () => {
-      if (!passphraseValid(passphrase)) return fail(t('dataPassphraseShort'));
+      // An older backup counted the letters as the keyboard wrote them, "é" perhaps as two.
+      const isShort = passphrase.length < MIN_PASSPHRASE_LENGTH && !passphraseValid(passphrase);
+      if (isShort) return fail(t('dataPassphraseShort'));
       run(async () => {
         const file = await pickDocument(['*/*']);
         return file ? doRestore(file.uri, {}) : '';
