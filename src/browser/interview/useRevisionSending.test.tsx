@@ -44,6 +44,7 @@ function openRevision(submitted: Answers) {
   const shown = { error: '', finished: false };
   const saving = {
     save: async () => {},
+    attempt: (work: (isCurrent: () => boolean) => Promise<unknown>) => work(() => true),
     showError: (error: string) => Object.assign(shown, { error }),
     finish: () => Object.assign(shown, { finished: true }),
   } as unknown as DraftSaving;
@@ -132,6 +133,19 @@ test('answers that are changed while the revision is on its way are called unsav
   server.onRequest = () => answer({ age_adult: 68 });
   await complete();
   expect(shown).toEqual({ error: expect.stringMatching(/^This revision has unsaved changes/), finished: false });
+});
+
+test('a revision that gets through at last has nothing unsaved, however often "Complete" was pressed', async () => {
+  const { server, shown, revision, answer, complete } = openRevision(DONE);
+  act(() => revision.current.chooseReason('more_information'));
+  server.losesReply = true;
+  answer({ age_adult: 88 });
+  await complete();
+  answer({ Id10481: 'stamped anew' });
+  await complete();
+  server.losesReply = false;
+  await act(() => revision.current.retry());
+  expect(shown).toEqual({ error: '', finished: true });
 });
 
 test('a revision whose reply was lost is not sent again over a later correction', async () => {

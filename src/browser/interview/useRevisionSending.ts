@@ -118,7 +118,15 @@ export function useRevisionSending({ interview, saving, form, bySupervisor }: Re
   }
 
   async function retry(isCurrent: () => boolean): Promise<void> {
-    if (pending && (await deliver(pending, isCurrent))) finish(pending);
+    if (!pending || !(await deliver(pending, isCurrent))) return;
+    await saving.save();
+    const data = store instanceof RevisionMemoryStore ? store.getCurrent()?.data : undefined;
+    const { answers } = pending;
+    const isSent =
+      data && JSON.stringify(withOwnTimes(data, answers, resolved.instrument, false)) === JSON.stringify(answers);
+    // Each press on "Complete" since has stamped the end anew, which is no change.
+    if (isSent) saving.finish({ submitted: 'correction' });
+    else finish(pending);
   }
 
   /** One whose reply was lost may have arrived, and used up its reason. What was changed since follows at once. */
