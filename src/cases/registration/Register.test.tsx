@@ -126,6 +126,17 @@ test('new terms come at once to who only registers deaths, unless typed changes 
   await screen.findByDisplayValue('Radha Bai');
 });
 
+test('a death whose interview is submitted can be read, and says that it is closed to corrections', async () => {
+  phone.server.reset(3);
+  await signIn(reporter);
+  const own = [...phone.server.state.deaths.values()].find(({ registered_by }) => registered_by === userId);
+  Object.assign(own ?? {}, { state: 'submitted' });
+  const query = `userId=${userId}&registrationSource=mine&deathId=${own?.death_id}`;
+  await openApp({ register: Register }, `/register?${query}`);
+  await screen.findByText('This death report can no longer be edited.');
+  screen.getByDisplayValue(own?.fields.deceased_name ?? '');
+});
+
 test('places that the form could not learn as it opened are asked for again', async () => {
   await signIn(reporter);
   const user = phone.server.state.users.get(userId);

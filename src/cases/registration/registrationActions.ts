@@ -225,7 +225,7 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       return;
     }
     if (mode === 'server' && isConflict(error, CONFLICTS)) {
-      tell(t('registerSaveFailed'), { readOnly: true });
+      tell(t('supervisionDeathNotEditable'), { readOnly: true });
       return;
     }
     const identifierErrors = identifierFieldErrors(error);

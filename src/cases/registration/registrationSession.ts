@@ -174,7 +174,7 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       server: { fields, fix, updatedAt: typeof updated_at === 'string' ? updated_at : undefined },
       identifiersEditable: !isBadgeOnly(identifiers) || found.can_edit_identifiers === true,
       readOnly,
-      opening: readOnly ? t('registerSaveFailed') : '',
+      opening: readOnly ? t('supervisionDeathNotEditable') : '',
       ready: true,
     });
   }
