@@ -10,6 +10,7 @@ import { SkeletonCards } from '../../kit/phone/stateViews';
 import { Screen, useUiStyles } from '../../kit/phone/ui';
 import { t } from '../../language/i18n';
 import type { AccountRecord } from '../../model/account';
+import { holdOf } from '../../model/draftHolds';
 import { useIsOffline } from '../../server/network';
 import { routeParam } from '../../shell/navigation';
 import { isUnlocked } from '../../store/db/interviewerDb';
@@ -90,5 +91,7 @@ function InterviewControl({ view }: PartProps) {
   }
   if (!found) return null;
   const isWaiting = draft?.completed === 1 && !draft.upload_issue;
-  return <Notice>{t(isWaiting ? 'draftReady' : 'caseActionsUnavailable')}</Notice>;
+  // In the words of the interviewer's list, where it can be sent or deleted.
+  const heldKey = draft?.completed === 1 ? holdOf(draft.upload_issue)?.textKey : undefined;
+  return <Notice>{t(heldKey ?? (isWaiting ? 'draftReady' : 'caseActionsUnavailable'))}</Notice>;
 }

@@ -180,3 +180,15 @@ test('an interview begun elsewhere asks for a network only where there is none',
   await screen.findByText(/Connect to the internet to go on/);
   act(() => setNetworkState({ isConnected: true }));
 });
+
+test('an interview that is held back says so at its death too', async () => {
+  const { db } = await registered();
+  await uploadQueuedWork(userId, db);
+  const [death] = await listCases(db);
+  const binding = { projectId: flat.projectId, deathId: death?.death_id };
+  const store = createDraftStore(db, { projectId: flat.projectId, siteId: flat.siteId, binding });
+  await store.save(testDraft('held', { Id10013: 'yes' }));
+  await db.runAsync("UPDATE drafts SET completed = 1, upload_issue = 'overtaken'");
+  await openApp(pages, `/case?userId=${userId}&projectId=${flat.projectId}&deathId=${death?.death_id}`);
+  await screen.findByText(/^Held: elsewhere this interview was finished/);
+});
