@@ -14,12 +14,14 @@ export interface ConditionPickerProps {
   options: readonly string[];
   selected: readonly string[];
   onChange: (selected: string[]) => void;
+  search: string;
+  onSearch: (text: string) => void;
 }
 
 /** Any number of conditions from the project's fixed list. */
-export function ConditionPicker({ label, hint, options, selected, onChange }: ConditionPickerProps) {
+export function ConditionPicker(props: ConditionPickerProps) {
+  const { label, hint, options, selected, onChange, search, onSearch } = props;
   const styles = useUiStyles();
-  const [search, setSearch] = useState('');
   const [open, setOpen] = useState(false);
   if (options.length === 0) return null;
   const wanted = search.trim().toLowerCase();
@@ -48,7 +50,7 @@ export function ConditionPicker({ label, hint, options, selected, onChange }: Co
         value={search}
         onFocus={() => setOpen(true)}
         onChangeText={(text) => {
-          setSearch(text);
+          onSearch(text);
           setOpen(true);
         }}
       />
@@ -72,7 +74,7 @@ export function ConditionPicker({ label, hint, options, selected, onChange }: Co
             label="Done"
             onPress={() => {
               setOpen(false);
-              setSearch('');
+              onSearch('');
             }}
             style={{ alignSelf: 'flex-start' }}
           />

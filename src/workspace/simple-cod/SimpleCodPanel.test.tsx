@@ -77,6 +77,8 @@ test('in a masked project neither a reload nor a blocked save wipes what was ent
   await pick('Immediate Cause of Death', '1G40', /^1G40/);
   await pick('Antecedent Cause of Death', 'CA40.Z', /^CA40\.Z/);
   type('Other significant conditions (if any)', 'diab');
+  press('Save Assessment');
+  await screen.findByText(/^"diab" is not among the conditions yet/);
   press('Add Diabetes');
   await reload();
   press('Save Assessment');

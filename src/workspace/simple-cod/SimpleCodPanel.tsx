@@ -175,6 +175,8 @@ function Step1({ workspace, cod, codeField }: StepProps) {
         options={workspace.other_conditions_options ?? []}
         selected={cod.form.otherConditions}
         onChange={(otherConditions) => cod.change({ otherConditions })}
+        search={cod.form.conditionSearch}
+        onSearch={(conditionSearch) => cod.change({ conditionSearch })}
       />
     </>
   );

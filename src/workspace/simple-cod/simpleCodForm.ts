@@ -17,6 +17,8 @@ export interface SimpleCodForm {
   antecedent: string;
   conclusive: string;
   otherConditions: string[];
+  /** What stands in the search for another one. */
+  conditionSearch: string;
   remark: string;
   choice: SearchChoice | undefined;
 }
@@ -49,12 +51,19 @@ export const formOf = (assessment: CodAssessment | null | undefined): SimpleCodF
   antecedent: assessment?.antecedent_cod ?? '',
   conclusive: assessment?.conclusive_cod ?? '',
   otherConditions: conditionList(assessment?.other_conditions),
+  conditionSearch: '',
   remark: assessment?.remark ?? '',
   choice: undefined,
 });
 
 export const canSave = ({ immediate, antecedent, conclusive }: SimpleCodForm, kind: FormKind): boolean =>
   Boolean(kind === 'step1' ? immediate && antecedent : conclusive && (immediate || kind === 'maskedFinal'));
+
+/** The search text stays after a choice; without one it looks like a part of the form, and would be lost. */
+export function unchosenCondition({ otherConditions, conditionSearch }: SimpleCodForm): string {
+  const typed = conditionSearch.trim();
+  return otherConditions.some((condition) => condition.toLowerCase().includes(typed.toLowerCase())) ? '' : typed;
+}
 
 export function saveBody(form: SimpleCodForm, kind: FormKind): object {
   const { immediate, antecedent, conclusive, otherConditions, remark, choice } = form;

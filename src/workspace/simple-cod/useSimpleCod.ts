@@ -12,7 +12,15 @@ import { isAllocationLost } from '../allocationLost';
 import { useCaseMemory, useKeptState } from '../keptEntries';
 import { outcomeOf, saveStep1, sendLastWord, unsavedQuality } from '../stepRequests';
 import { type Outcome, useOutcomeToast } from '../useOutcomeToast';
-import { blockedMessages, type FormKind, formOf, type SimpleCodForm, saveBody, shownAssessment } from './simpleCodForm';
+import {
+  blockedMessages,
+  type FormKind,
+  formOf,
+  type SimpleCodForm,
+  saveBody,
+  shownAssessment,
+  unchosenCondition,
+} from './simpleCodForm';
 
 export interface SimpleCodPanelProps {
   workspace: WorkspaceRecord;
@@ -103,6 +111,8 @@ export function useSimpleCod({ workspace, identity: { vaSid, mode }, api, onSave
       change((before) => ({ form: { ...before.form, ...changes }, taken: false })),
     save(kind: FormKind) {
       const body = saveBody(form, kind);
+      const left = kind === 'step1' && unchosenCondition(form);
+      if (left) return action.setMessage(`"${left}" is not among the conditions yet. Choose it, or empty the field.`);
       if (kind === 'step1') return send(() => saveStep1({ api, vaSid, mode }, body));
       const unsaved = unsavedQuality(memory, workspace);
       if (unsaved) return action.setMessage(unsaved);
