@@ -271,6 +271,7 @@ function ActionFormCard({ view, form }: PartProps & { form: ActionForm }) {
             value={form.date}
             onChangeText={(date) => setForm({ ...form, date })}
           />
+          <Text style={styles.muted}>YYYY-MM-DD</Text>
         </Field>
       )}
       <Row>

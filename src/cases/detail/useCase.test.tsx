@@ -121,6 +121,7 @@ test('a date that keeps a refusal from being saved can be removed', async () => 
   await openApp(pages, `/case?userId=${userId}&clientDeathId=${clientDeathId}`);
   await press('Log contact attempt');
   await userEvent.type(screen.getByLabelText('Next visit date'), '12/1');
+  screen.getByText('YYYY-MM-DD');
   await userEvent.click(screen.getByRole('radio', { name: 'Refused' }));
   await press('Save');
   await screen.findByText('Enter a date from today up to a year ahead.');
