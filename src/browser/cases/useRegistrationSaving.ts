@@ -1,6 +1,7 @@
 // Saves the registration page's form: a new death, a correction, or a refusal.
 import { useEffect, useRef, useState } from 'react';
 import { browserErrorText } from '../../kit/browserErrorText';
+import { useToast } from '../../kit/toasts';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import { useLatest } from '../../lib/useLatest';
@@ -44,6 +45,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
   const { bootstrap, consent, form, routes, say, shownTypes } = page;
   const { access, capabilities, csrf, links } = bootstrap;
   const action = useAction();
+  const toast = useToast();
   const mounted = useLatest();
   /** A registration whose reply may have been lost. Sent again under its id, the server knows it. */
   const unanswered = useRef<{ text: string; id: string }>(undefined);
@@ -76,8 +78,11 @@ export function useRegistrationSaving(page: RegistrationPage) {
   }
 
   function finishEdit(isChanged: boolean): void {
-    if (page.fromSupervisor) leaveTo(routes.supervision);
-    else if (capabilities.registeredDeaths) page.showList(true, isChanged ? savedNotice : '');
+    if (page.fromSupervisor) {
+      // The list begins anew there, and may not show this death.
+      if (isChanged) toast.show({ kind: 'success', text: savedNotice });
+      leaveTo(routes.supervision);
+    } else if (capabilities.registeredDeaths) page.showList(true, isChanged ? savedNotice : '');
     else leaveTo(routes.interviewHome, isChanged ? { saved: '1' } : {});
   }
 

@@ -29,3 +29,14 @@ test('a registration number that was added in the details stands in the list too
   await press('Back to cases');
   await within(await card()).findByText(/D\/2026\/7/);
 });
+
+test('a correction of a death that waits for no decision is confirmed by name', async () => {
+  openBrowserApp('/supervision', PRACTICE.supervisor, undefined, { deaths: 3 });
+  await press(/^Total in scope/);
+  const card = (await screen.findByText(supervised.overdue)).closest('[data-testid^="supervision-case-"]');
+  fireEvent.click(within(card as HTMLElement).getByRole('button', { name: 'View details' }));
+  await press('Edit death report');
+  fireEvent.change(await screen.findByLabelText('Name of the deceased'), { target: { value: 'Nathu Misal' } });
+  await press('Save');
+  await screen.findByText('Saved Nathu Misal.');
+});
