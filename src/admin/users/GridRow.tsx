@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Card, ErrorLine, Headline, Note } from '../../browser/shell/pageParts';
-import { ChipGroup, type ChipOption } from '../../cases/filters/filterFields';
+import { ChipGroup } from '../../cases/filters/filterFields';
 import { CheckboxBox } from '../../kit/choices';
 import { TableRow } from '../../kit/desk/Table';
 import { Row, useUiStyles } from '../../kit/phone/ui';
@@ -29,14 +29,13 @@ const ROLE_KEYS: Record<GridRole, string> = {
 };
 
 interface GridRowProps extends GridRowInput {
-  places: readonly ChipOption[];
   cadres: GridOptions['cadres'];
   wide: boolean;
   onIssue: (user: GridUser) => void;
 }
 
-export function GridRow({ places, cadres, wide, onIssue, ...input }: GridRowProps) {
-  const { user } = input;
+export function GridRow({ cadres, wide, onIssue, ...input }: GridRowProps) {
+  const { user, places } = input;
   const { name } = user;
   const styles = useUiStyles();
   const row = useGridRow(input);
@@ -49,7 +48,7 @@ export function GridRow({ places, cadres, wide, onIssue, ...input }: GridRowProp
       {user.created_at ? <Note>{t('usersGridCreated', { when: formatDisplayTimestamp(user.created_at) })}</Note> : null}
     </View>
   );
-  const placeLabel = <Line>{places.find(({ key }) => key === place)?.label ?? place}</Line>;
+  const placeLabel = <Line>{row.placeName}</Line>;
   const others = user.grants.filter((grant) => grant.unit !== place || !Object.hasOwn(ROLE_KEYS, grant.role));
   const elsewhere = others.length > 0 && (
     <Group label={t('usersGridElsewhere')}>

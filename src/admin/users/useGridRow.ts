@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import type { ChipOption } from '../../cases/filters/filterFields';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
@@ -42,6 +43,7 @@ function gridRowChange(user: GridUser, projectId: string, place: string, edit: G
 export interface GridRowInput {
   user: GridUser;
   project: string;
+  places: readonly ChipOption[];
   request: Transport;
   onSaved: (user: GridUser) => void;
 }
@@ -53,10 +55,11 @@ const heldByRow = new WeakMap<GridUser, { place: string; edit: GridEdit | undefi
 const unsaved = new Map<string, GridEdit>();
 export const unsavedEdits = (): GridEdit[] => [...unsaved.values()];
 
-export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
+export function useGridRow({ user, project, places, request, onSaved }: GridRowInput) {
   const home = primaryUnit(user, WHOLE_PROJECT);
   const held = heldByRow.get(user);
   const [place, setPlace] = useState(held?.place ?? home);
+  const placeName = places.find(({ key }) => key === place)?.label ?? place;
   const [edit, setEdit] = useState(held?.edit);
   const [notes, setNotes] = useState(held?.notes ?? []);
   useEffect(() => void heldByRow.set(user, { place, edit, notes }), [user, place, edit, notes]);
@@ -77,6 +80,7 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
 
   return {
     place,
+    placeName,
     edit,
     roles: edit?.roles ?? rolesAt(user, place),
     notes,
@@ -89,6 +93,9 @@ export function useGridRow({ user, project, request, onSaved }: GridRowInput) {
     },
     cancel: () => restart(),
     choosePlace(key: string) {
+      const saved = rolesAt(user, place);
+      const isSame = edit?.roles.length === saved.length && saved.every((role) => edit.roles.includes(role));
+      if (!isSame) setNotes([t('usersGridPlaceLeft', { place: placeName })]);
       setPlace(key);
       change({ roles: rolesAt(user, key) });
     },

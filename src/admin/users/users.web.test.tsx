@@ -159,7 +159,9 @@ describe('the grant grid', () => {
     await press('Edit access for Ila');
     await press('Filter: Block');
     fireEvent.click(box('Supervise for Ila'));
+    expect(screen.queryByRole('alert')).toBeNull();
     for (const chip of ['Nurse', 'Whole project']) await press(`Filter: ${chip}`);
+    expect(screen.getByRole('alert').textContent).toMatch(/^The roles at Block stay as they are/);
     fireEvent.click(box('Report for Ila'));
     await press('Save changes for Ila');
     expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['death_reporter', 'coder'] });

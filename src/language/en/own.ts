@@ -80,6 +80,7 @@ export const ownTexts = {
   termsLater: 'The server could not be reached. Go on working; you will be asked again later.',
   maintenanceTitle: 'Server maintenance',
   maintenanceBody: 'Coding, review and supervision open again by themselves when it is over. Interviews go on meanwhile.',
+  usersGridPlaceLeft: 'The roles at {place} stay as they are. To change them too, save them before you choose another unit.',
   scanOnePageTitle: 'Only the first page was kept',
   scanOnePageMessage: 'This question takes one page. Scan the others in the questions for them, or photograph all pages side by side.',
 } as const satisfies Texts;
