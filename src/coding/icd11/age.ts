@@ -40,7 +40,8 @@ export function normalizedAgeDays(answers: InterviewAnswers): number | undefined
   if (neonateDays !== undefined) return neonateDays;
 
   const days = inDays('ageInDays');
-  const months = inDays('ageInMonths', DAYS_PER_MONTH);
+  // Without dates only the entered months tell an infant from a newborn: both are 0 years old.
+  const months = inDays('ageInMonths', DAYS_PER_MONTH) ?? inDays('age_child_months', DAYS_PER_MONTH);
   const years = inDays('ageInYears', DAYS_PER_YEAR);
   const otherYears = inDays('ageInYears2', DAYS_PER_YEAR) ?? inDays('finalAgeInYears', DAYS_PER_YEAR);
   if (isSet(answers.isNeonatal) && days !== undefined) return days;

@@ -35,6 +35,7 @@ test.each([
   [{ age_neonate_hours: '5', ageInYears: 30 }, 0],
   [{ isNeonatal: 1, ageInDays: 3, ageInYears: 0 }, 3],
   [{ isChild: 'True', ageInMonths: 4, ageInYears: 0 }, 121.75],
+  [{ isChild: '1', age_child_months: 6, ageInYears2: 0 }, 182.625],
   [{ isAdult: '1.0', finalAgeInYears: '40', ageInDays: 2 }, 14610],
   [{ age_group: ' Child', age_child_unit: 'MONTHS', age_child_months: 3 }, 91.3125],
   [{ age_group: 'child', age_child_unit: 'weeks', age_child_weeks: 3 }, undefined],
