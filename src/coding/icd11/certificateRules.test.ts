@@ -118,6 +118,8 @@ test.each<[unknown, Record<string, string>]>([
   [lines('P2D', '', 'PT12H'), { 'Part1.2': MSG.shorterThanAbove }],
   [aged('P3M', lines('P1Y', 'P2M')), { 'Part1.0': MSG.intervalLonger, 'Part1.1': MSG.shorterThanAbove }],
   [aged('P3M', lines('P1D', 'PT')), {}],
+  [aged('P0D', lines('PT3H')), {}],
+  [aged('P1Y', lines('P18M')), {}],
   [aged('P23Y', died('2024-01-01', '2000-01-01')), {}],
   [aged('P22Y', died('2024-01-01', '2000-01-01')), { 'AdministrativeData.EstimatedAge': MSG.ageMismatch }],
   [died('2024-01-01', '2025'), { 'AdministrativeData.DateBirth': MSG.birthAfterDeath }],

@@ -199,7 +199,10 @@ const isOutside = (value: unknown, least: number, most: number) =>
 
 function lineWarnings(certificate: DorisCertificate, age: ReportedAge | undefined): Warnings {
   const found: Warnings = {};
-  const exceedsAge = (days: number | undefined) => days !== undefined && age !== undefined && days > age.days;
+  // The age counts full units: who died at "1 year" may have been ill for 18 months, and at "0 days" for 3 hours.
+  const { unit } = parseInterval(sectionOf(certificate, 'AdministrativeData').EstimatedAge);
+  const exceedsAge = (days: number | undefined) =>
+    days !== undefined && age !== undefined && days >= age.days + (UNIT_DAYS[unit] ?? 0);
   let above: number | undefined;
   (Array.isArray(certificate.Part1) ? certificate.Part1 : []).forEach((line, at) => {
     const days = lineInterval(line);
