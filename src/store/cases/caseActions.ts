@@ -17,11 +17,14 @@ export type NewCaseAction = ActionContent & {
   client_death_id?: string | null | undefined;
 };
 
+/** They are sent by their times, also when the phone's clock was set back between two of them. */
+const AFTER_THE_LAST = `(SELECT strftime('%Y-%m-%dT%H:%M:%fZ', max(created_at), '+0.001 seconds') FROM case_actions)`;
+
 export async function queueAction(db: StoreHandle, action: NewCaseAction): Promise<void> {
   const { client_id, project_id, kind, death_id, client_death_id, body } = action;
   const { changes } = await db.runAsync(
     `INSERT INTO case_actions (client_id, project_id, kind, death_id, client_death_id, body, state, created_at)
-    VALUES (?, ?, ?, COALESCE(?, ${metaMember('death_id')}), ?, ?, 'pending', ?)
+    VALUES (?, ?, ?, COALESCE(?, ${metaMember('death_id')}), ?, ?, 'pending', max(?, COALESCE(${AFTER_THE_LAST}, '')))
     ON CONFLICT (client_id) DO UPDATE SET body = excluded.body, state = 'pending'
     WHERE case_actions.project_id = excluded.project_id`,
     [

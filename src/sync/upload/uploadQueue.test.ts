@@ -251,6 +251,7 @@ test('an older plan for a visit never arrives after a newer one', async () => {
   const { deathId } = await registeredCase();
   const [first, second] = [crypto.randomUUID(), crypto.randomUUID()].sort() as [string, string];
   await queueVisit(first, '04', { death_id: deathId });
+  vi.setSystemTime(Date.now() - 86_400_000); // the phone's clock was a day ahead
   await queueVisit(second, '05', { death_id: deathId });
   refuse('cases/*', 503);
   expect(await counts()).toEqual({ sent: 0, failed: 1 });
