@@ -523,6 +523,33 @@ test.each([true, false])('practice stays practice, and a real death stays real (
   ]);
 });
 
+test('a practice death that was begun before the account had a real project does not come up as a real one', async () => {
+  const user = phone.server.state.users.get(PRACTICE.trainingPending.userId);
+  const isPractice = ({ project_id }: { project_id: string }) => project_id === training.projectId;
+  const grants = user?.grants ?? [];
+  if (user) user.grants = grants.filter(isPractice);
+  await syncedPhone(PRACTICE.trainingPending);
+  const practice = await openForm();
+  practice.write({ deceased_name: 'Nobody' });
+  await practice.session.flush();
+
+  if (user) user.grants = grants;
+  await refreshReferenceData(userId, db, { force: true });
+  await setMeta(db, 'worklist.project.v1', flat.projectId);
+  const nameIn = async (route: RegistrationRoute) => (await openForm(route)).session.view().fields.deceased_name;
+  expect([await nameIn({}), await nameIn({ projectId: training.projectId })]).toEqual(['', 'Nobody']);
+});
+
+test('a practice death comes back to its form while the account registers no real ones', async () => {
+  const project = phone.server.state.projects.get(flat.projectId);
+  if (project) project.web_intake_mode = 'direct';
+  await syncedPhone(PRACTICE.trainingPending);
+  const practice = await openForm();
+  practice.write({ deceased_name: 'Nobody' });
+  await practice.session.flush();
+  expect((await openForm()).session.view().fields.deceased_name).toBe('Nobody');
+});
+
 test('who reports real deaths and interviews only for practice registers real ones, unless asked for practice', async () => {
   const user = phone.server.state.users.get(PRACTICE.trainingPending.userId);
   if (user) {

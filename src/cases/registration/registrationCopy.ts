@@ -33,6 +33,14 @@ export async function readRegistrationCopy(db: StoreHandle, key: string): Promis
   return isSound ? (copy as unknown as RegistrationCopy) : undefined;
 }
 
+/** For an account that can register real deaths now: one that it began while it could only practise is none of them. */
+export async function sortOutPractice(db: StoreHandle, trainingId: string): Promise<void> {
+  const copy = await readRegistrationCopy(db, KEY);
+  if (copy?.projectId !== trainingId) return;
+  await setMeta(db, registrationCopyKey(trainingId), copy);
+  await deleteMeta(db, [KEY]);
+}
+
 export function createCopyKeeper(db: StoreHandle, key: string) {
   /** Null: there is nothing worth keeping. */
   let pending: RegistrationCopy | null | undefined;

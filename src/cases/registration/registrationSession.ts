@@ -27,7 +27,7 @@ import {
 } from '../deathRegistrationApi';
 import { type Place, samePlace } from '../fields/sitePicker';
 import { practisedProject } from '../worklist/projectChoice';
-import { createCopyKeeper, readRegistrationCopy, registrationCopyKey } from './registrationCopy';
+import { createCopyKeeper, readRegistrationCopy, registrationCopyKey, sortOutPractice } from './registrationCopy';
 import { birthModeFor, fixFrom, hasContent, registrationFieldsFromCase } from './registrationFields';
 import { firstProject, type KnownProjects, registrationPlaces, storedTarget, targetsOf } from './registrationPlaces';
 import { EMPTY_FORM, informantRules, type RegistrationMode, type RegistrationState, START } from './registrationState';
@@ -101,6 +101,8 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
   async function beginNew(db: StoreHandle, { pack, trainingId }: KnownProjects): Promise<void> {
     if (collects()) wanted ??= await practisedProject(db, pack, trainingId);
     meant = { projects: [wanted] };
+    const { projects, practising } = registrationPlaces({ pack, trainingId });
+    if (trainingId && projects.length > 0 && !practising) await sortOutPractice(db, trainingId);
     const key = registrationCopyKey(wanted === trainingId ? trainingId : undefined);
     copy = createCopyKeeper(db, key);
     const found = await readRegistrationCopy(db, key);
