@@ -294,7 +294,7 @@ test('a sign-out that failed does not look like one', async () => {
   expect((await loadAccounts())[0]?.signed_out).toBeUndefined();
 });
 
-test('who works without a server has nothing to sign out of', async () => {
+test('who works without a server has nothing to sign out of, and is told of no later sending', async () => {
   await signOut(interviewer.userId);
   await createStandaloneAccount('alone', 'Asha');
   await createInterviewerDb('alone', PIN);
@@ -302,6 +302,12 @@ test('who works without a server has nothing to sign out of', async () => {
   await press('Account');
   await screen.findByTestId('account-switch-profile');
   expect(screen.queryByRole('button', { name: 'Sign out' })).toBeNull();
+
+  act(() => setNetworkState({ isConnected: false }));
+  await press('Offline');
+  await screen.findByText(/^Records stay on this phone/);
+  expect(screen.queryByText(/sent later/)).toBeNull();
+  act(() => setNetworkState({ isConnected: true }));
   await deleteInterviewerDb('alone');
 });
 

@@ -65,7 +65,7 @@ test('help answers every word of the search, and leaves out what needs a server'
   expect(['/workspace', '/offline-coding', '/training/coding'].map(helpScreenFor)).toEqual(['case', 'case', 'coding']);
 
   const online = helpContent('worklist', { offline: true, unsent: 3, standalone: false });
-  const standalone = helpContent('worklist', { offline: false, unsent: 3, standalone: true });
+  const standalone = helpContent('worklist', { offline: true, unsent: 3, standalone: true });
   expect([online.state.length, online.todo.length, standalone.state.length, standalone.todo.length]).toEqual([
     2, 3, 1, 1,
   ]);

@@ -55,7 +55,7 @@ export function SyncSheet() {
         {standalone && <Notice tone="warning">{t('standaloneWarning')}</Notice>}
         <Text style={styles.muted}>{syncedText(sync.lastAt)}</Text>
         <Text style={styles.text}>{work ? unsentText(work.unsent) : t('syncUnsentUnknown')}</Text>
-        {offline && <OfflineNotice />}
+        {offline && !standalone && <OfflineNotice />}
         {work !== null && work.attention > 0 && (
           <Notice tone="error">{t('syncAttentionCount', { count: work.attention })}</Notice>
         )}

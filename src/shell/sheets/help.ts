@@ -53,7 +53,7 @@ interface HelpSituation {
 
 export function helpContent(screen: HelpScreen, { offline, unsent = 0, standalone }: HelpSituation) {
   const state: string[] = [];
-  if (offline) state.push(t('helpOffline'));
+  if (offline && !standalone) state.push(t('helpOffline'));
   if (unsent > 0) state.push(t(standalone ? 'helpUnsentStandalone' : 'helpUnsent', { count: unsent }));
   const todo = [1, 2, 3]
     .map((step) => `help_${screen}_do${step}`)
