@@ -79,9 +79,18 @@ export function NavigationLink({ item, active, compact, expanded, onPress }: Nav
   );
 }
 
-function SubList({ compact, children }: { compact: boolean; children: ReactNode }) {
+/** Its label says to a screen reader whose entries these are: "Interview" of the training is no real one. */
+function SubList({ label, compact, children }: { label: string; compact: boolean; children: ReactNode }) {
   const { ui } = useTheme();
-  return <View style={[sheet.subList, compact && sheet.compactSubList, { borderColor: ui.border }]}>{children}</View>;
+  return (
+    <View
+      role="group"
+      aria-label={label}
+      style={[sheet.subList, compact && sheet.compactSubList, { borderColor: ui.border }]}
+    >
+      {children}
+    </View>
+  );
 }
 
 export function NavigationMenu() {
@@ -133,7 +142,11 @@ function Menu({ session }: { session: ClientBootstrap }) {
           compact={compact}
           onPress={() => open(entry)}
         />
-        {entry.children && <SubList compact={compact}>{entry.children.map(link)}</SubList>}
+        {entry.children && (
+          <SubList label={t(entry.labelKey)} compact={compact}>
+            {entry.children.map(link)}
+          </SubList>
+        )}
       </Fragment>
     );
     return (
@@ -147,7 +160,7 @@ function Menu({ session }: { session: ClientBootstrap }) {
           onPress={() => setMoreOpen(!moreOpen)}
         />
         {moreOpen && (
-          <SubList compact={compact}>
+          <SubList label={t('navMore')} compact={compact}>
             {more.map(link)}
             <NavigationLink
               item={{ label: t('signOut'), icon: 'logout' }}

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { screen, waitFor, within } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
 import { allocate, saveFinal } from '../../../practice-server/coding/workflow';
 import { fillRegistration, openBrowserApp, press } from '../../testing/testBrowserApp';
@@ -90,6 +90,11 @@ test('a trainee who only supervises is told that a correction was submitted', as
     Object.assign(users.get(PRACTICE.trainingPending.userId) ?? {}, { grants });
   });
   await screen.findByText('The correction was submitted.');
+});
+
+test('a screen reader tells the practice pages in the menu from those of real work', async () => {
+  openBrowserApp('/training', PRACTICE.trainingPending);
+  within(await screen.findByRole('group', { name: 'Training' })).getByRole('button', { name: 'Interview' });
 });
 
 test('null for the participations is the same as none', () => {
