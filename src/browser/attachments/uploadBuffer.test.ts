@@ -101,6 +101,27 @@ test('each reply decides about its own file, and an unreadable one holds up no o
   expect([await buffer.listIds(), await uploader.pending('d1'), timers.length]).toEqual([['0', '401', '409'], 2, 1]);
 });
 
+test('a file keeps the mark of its own interview, wherever it is sent from', async () => {
+  const backing = memoryBacking();
+  const practice = createBuffer({ userId: 'asha', draftId: 'd1', training: true, backing });
+  const real = createBuffer({ userId: 'asha', draftId: 'd2', backing });
+  await practice.save('a', pdf());
+  await real.save('b', pdf());
+  for (const buffer of [practice, real]) {
+    const sent: string[] = [];
+    const fetchImpl = async (url: string) => Response.json({}, { status: sent.push(url) && 503 });
+    const uploader = createUploader({
+      buffer,
+      apiBase: (id) => id,
+      csrf: () => '',
+      fetchImpl,
+      setTimer: () => 0 as never,
+    });
+    await uploader.flush();
+    expect(sent).toEqual(['d1/attachments/a?training=1', 'd2/attachments/b']);
+  }
+});
+
 test('a file waits for the server while a proxy says that its interview is not there', async () => {
   const { buffer, uploader, events, timers } = start(() => 404, 'redirected_response');
   await buffer.save('a', pdf());

@@ -19,6 +19,8 @@ export interface BufferEntry {
   type: string;
   size: number;
   createdAt: number;
+  /** It belongs to a practice interview. */
+  training?: true | undefined;
 }
 
 interface FileRecord extends BufferEntry {
@@ -68,6 +70,7 @@ interface BufferOptions {
   userId: string;
   /** The draft that new files belong to. */
   draftId: string;
+  training?: true | undefined;
   backing: Backing;
   crypto?: Crypto;
   now?: () => number;
@@ -75,7 +78,8 @@ interface BufferOptions {
 
 export type UploadBuffer = ReturnType<typeof createBuffer>;
 
-export function createBuffer({ userId, draftId, backing, crypto = globalThis.crypto, now = Date.now }: BufferOptions) {
+export function createBuffer(options: BufferOptions) {
+  const { userId, draftId, training, backing, crypto = globalThis.crypto, now = Date.now } = options;
   /** Read anew for every file: another tab may have made the key at the same moment, or wiped it since. */
   async function userKey(): Promise<CryptoKey> {
     const stored = await backing.get<CryptoKey>('keys', userId);
@@ -94,7 +98,11 @@ export function createBuffer({ userId, draftId, backing, crypto = globalThis.cry
   const entries = async (): Promise<BufferEntry[]> =>
     (await backing.all<FileRecord>('files'))
       .filter((record) => record.userId === userId)
-      .map(({ id, draftId, type, size, createdAt }) => ({ id, draftId, type, size, createdAt }));
+      .map(({ id, draftId: ofDraft, type, size, createdAt, training: stored }) => {
+        // A file that an older version has saved doesn't say it.
+        const isPractice = ofDraft === draftId ? training : stored;
+        return { id, draftId: ofDraft, type, size, createdAt, ...(isPractice && { training: isPractice }) };
+      });
 
   return {
     validate,
@@ -103,7 +111,7 @@ export function createBuffer({ userId, draftId, backing, crypto = globalThis.cry
       const type = await validate(file);
       const head = { draftId: toDraft, type, iv: crypto.getRandomValues(new Uint8Array(IV_BYTES)) };
       const data = await crypto.subtle.encrypt(cipher(id, head), await userKey(), await file.arrayBuffer());
-      const record: FileRecord = { id, userId, ...head, data, size: file.size, createdAt: now() };
+      const record: FileRecord = { id, userId, ...head, data, size: file.size, createdAt: now(), training };
       await backing.put('files', id, record);
     },
     async load(id: string): Promise<Blob | undefined> {

@@ -2,7 +2,7 @@
 import { isRecord, isText } from '../../lib/guards';
 import { ApiError, type CsrfContext } from '../../model/errors';
 import { sha256Hex } from '../../platform/crypto';
-import { requestJson } from '../../server/api';
+import { requestJson, trainingScopedPath } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
 import { isOffline } from '../../server/network';
 import type { BufferEntry, UploadBuffer } from './uploadBuffer';
@@ -69,9 +69,9 @@ export function createUploader({
   let running: Promise<void> | undefined;
   let again = false;
 
-  async function put({ id, draftId }: BufferEntry, file: Blob): Promise<Response> {
+  async function put({ id, draftId, training }: BufferEntry, file: Blob): Promise<Response> {
     const hash = await sha256Hex(new Uint8Array(await file.arrayBuffer()));
-    return fetchImpl(attachmentPath(apiBase(draftId), id), {
+    return fetchImpl(trainingScopedPath(attachmentPath(apiBase(draftId), id), training === true), {
       method: 'PUT',
       credentials: 'same-origin',
       headers: { 'X-CSRFToken': csrf(), 'Content-Type': 'application/octet-stream', 'X-Content-SHA256': hash },

@@ -79,7 +79,8 @@ export function useInterviewAttachments(inputs: AttachmentInputs) {
       if (!signal.aborted) setShown(change);
     };
     const draftUrl = (id: string) => `${draftsEndpoint}/${encodeURIComponent(id)}`;
-    const buffer = createBuffer({ userId, draftId, backing });
+    const { training, ...unmarked } = csrf;
+    const buffer = createBuffer({ userId, draftId, training, backing });
     const refresh = async () => {
       const waiting = (await buffer.entries()).length;
       show((before) => ({ ...before, waiting, online: !isOffline() }));
@@ -88,7 +89,8 @@ export function useInterviewAttachments(inputs: AttachmentInputs) {
       buffer,
       apiBase: draftUrl,
       csrf: () => csrf.token,
-      fetchImpl: clientUploadFetch(csrf),
+      // Files of other drafts are sent along, and each carries the mark of its own.
+      fetchImpl: clientUploadFetch(unmarked),
       onEvent(event) {
         const file = labelFor(event.id) ?? labelOfDay({ type: event.fileType, createdAt: event.createdAt });
         show((before) => afterUpload(before, event, file));
