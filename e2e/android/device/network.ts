@@ -38,8 +38,12 @@ class NativeRequest extends SharedObject {
     this.response = response;
   }
   start(url: string, init: Init, body: Uint8Array | null) {
-    if (init.redirect === 'follow' && init.headers.some(([name]) => /^authorization$/i.test(name)))
-      host.fault(`a redirect of ${url} would be followed unnoticed`);
+    const headers = new Headers(init.headers);
+    if (headers.has('Authorization')) {
+      if (init.redirect === 'follow') host.fault(`a redirect of ${url} would be followed unnoticed`);
+      const isKept = init.method === 'GET' && headers.get('Cache-Control') !== 'no-store';
+      if (isKept) host.fault(`the reply of ${url} would be kept in the cache folder`);
+    }
     return new Promise<void>((resolve, reject) => {
       this.reject = reject;
       if (phone.serverSilent) return;

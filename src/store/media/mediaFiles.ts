@@ -17,6 +17,8 @@ const WIPED_FOLDERS = [
   'mlkit_docscan_ui_client',
   'DocumentScanner',
   'Print',
+  // Earlier versions let Android keep the server's replies here.
+  'http-cache',
 ];
 
 /** The address of a file directly in the private cache folder. */

@@ -58,8 +58,9 @@ test('a certificate that cannot be named does not stay either', async () => {
   expect(await printed()).toEqual([]);
 });
 
-test('locking removes the attachments that an interrupted app left behind', async () => {
+test('locking removes the attachments that an interrupted app left behind, and the replies that an older one kept', async () => {
   await writeFile(cacheFile('attachment-1-100% sure.pdf'), 'left behind');
+  await writeFile(`${cacheFile('http-cache')}/journal`, 'left behind');
   await wipeMediaCache();
-  expect(await listFolder(cacheFolder())).not.toContain('attachment-1-100% sure.pdf');
+  expect(await listFolder(cacheFolder())).toEqual([]);
 });
