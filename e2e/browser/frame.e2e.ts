@@ -133,3 +133,13 @@ test('a page whose script went with an update reloads the tab once, and never ov
   await retry.click();
   await expect(page.getByRole('heading', { name: 'Settings' })).toBeVisible();
 });
+
+test('signing out closes what the other tabs show', async ({ page, context }) => {
+  await signIn(page, PRACTICE.interviewer, '/collection');
+  await page.getByRole('tablist').waitFor();
+  const other = await context.newPage();
+  await other.goto('/app/collection');
+  await openMenuEntry(other, 'Sign out');
+  await page.getByRole('button', { name: 'Continue to sign in' }).waitFor();
+  await expect(page.getByRole('tablist')).toBeHidden();
+});

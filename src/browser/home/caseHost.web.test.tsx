@@ -3,10 +3,12 @@ import { PRACTICE } from '../../../practice-server/accounts';
 import { allocate } from '../../../practice-server/coding/workflow';
 import { forgetEntries } from '../../store/drafts/caseEntries';
 import { openBrowserApp } from '../../testing/testBrowserApp';
+import { SIGNED_OUT_KEY } from '../session/sessionStore';
 
 const browserAsks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+const signOutElsewhere = () => fireEvent(window, Object.assign(new Event('storage'), { key: SIGNED_OUT_KEY }));
 
-test('the browser asks before grades and delays that are not saved go with the page', async () => {
+test('grades and delays that are not saved go neither with the page unasked nor with a sign-out in another tab', async () => {
   const { coder, projects } = PRACTICE;
   openBrowserApp(
     ({ interviews }) => {
@@ -23,6 +25,10 @@ test('the browser asks before grades and delays that are not saved go with the p
   expect(browserAsks()).toBe(false);
   fireEvent.change(remark, { target: { value: 'No road' } });
   expect(browserAsks()).toBe(true);
+  signOutElsewhere();
+  screen.getByDisplayValue('No road');
   forgetEntries({});
   expect(browserAsks()).toBe(false);
+  signOutElsewhere();
+  expect(screen.queryByDisplayValue('No road')).toBeNull();
 });

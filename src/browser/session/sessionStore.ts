@@ -7,11 +7,13 @@ import { browserErrorText } from '../../kit/browserErrorText';
 import { getUiLocalePreference, setUiLocalePreference } from '../../kit/theme/displayPreferences';
 import { loadUiTexts, setUiLocale, subscribeUiLanguages, uiLocale } from '../../language/i18n';
 import { createStore } from '../../lib/createStore';
+import { quietly } from '../../lib/quietly';
 import { singleFlight } from '../../lib/singleFlight';
 import { createLatest } from '../../lib/useLatest';
 import { ApiError } from '../../model/errors';
 import { deviceLocales } from '../../platform/build';
 import { lifecycle } from '../../platform/lifecycle';
+import { browserLocalStore } from '../../platform/pageStorage';
 import { abortClientRequests, requestClientJson } from '../../server/api';
 import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import type { BootstrapResult, ClientBootstrap } from '../../server/browser/intakeRequests';
@@ -54,6 +56,8 @@ type BeforeSignOutHook = (reason: 'lock') => Promise<unknown>;
 export type SessionStore = ReturnType<typeof createSessionStore>;
 
 const NOTIFICATION_POLL_MS = 60_000;
+/** In local storage, of whose changes a browser tells the other tabs. */
+export const SIGNED_OUT_KEY = 'tamsel.signedOutAt';
 
 export function createSessionStore(traces: BrowserTraces, openPage = (url: string) => window.location.assign(url)) {
   const store = createStore<SessionView>({
@@ -175,6 +179,7 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
     // The pages go first, so that none of them stores something after the wipe.
     change({ ...endSession(), ready: false });
     await traces.wipe(bootstrap.user.user_id).catch(() => {});
+    quietly(() => browserLocalStore()?.setItem(SIGNED_OUT_KEY, String(Date.now())));
     openPage(bootstrap.links.logout);
     return true;
   }
@@ -213,6 +218,13 @@ export function createSessionStore(traces: BrowserTraces, openPage = (url: strin
       reload,
       /** False when the user chose to stay. Rejects, with nothing done, while the server is out of reach. */
       logout: (): Promise<boolean> => signOuts.run(signOut),
+      /** After a sign-out in another tab. */
+      closePages(): void {
+        const { bootstrap } = store.get();
+        if (!bootstrap) return;
+        lookups.cancel();
+        change({ ...endSession(), loginUrl: bootstrap.links.login, restored: false });
+      },
       async chooseUiLocale(code: string): Promise<void> {
         await Promise.all([showLocale(code), setUiLocalePreference(code)]);
       },

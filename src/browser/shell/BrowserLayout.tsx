@@ -10,10 +10,13 @@ import { t } from '../../language/i18n';
 import { useDemoDocumentTitle } from '../../shell/documentTitle';
 import { navEntries } from '../../shell/navigation';
 import { claimFirstHomeLoad, homeLanding, readLastVisit } from '../../shell/roles';
+import { losesWithPage } from '../../store/drafts/caseEntries';
 import { AppStateProvider } from '../session/AppStateProvider';
 import { useAppState } from '../session/appState';
+import { SIGNED_OUT_KEY } from '../session/sessionStore';
 import { LeaveDialog } from './LeaveDialog';
 import { useActiveTab } from './NavigationMenu';
+import { isGuarded } from './navigationGuard';
 import { RestoredPageCover } from './RestoredPageCover';
 import { SessionNotice } from './SessionNotice';
 
@@ -48,6 +51,7 @@ export function BrowserLayout() {
 function Pages() {
   useFirstLanding();
   useTabTitle();
+  useSignOutElsewhere();
   return <Slot />;
 }
 
@@ -74,6 +78,18 @@ function useTabTitle(): void {
   const entries = [...primary, ...more].flatMap((entry) => [entry, ...(entry.children ?? [])]);
   const labelKey = entries.find(({ key }) => key === activeKey)?.labelKey;
   useDemoDocumentTitle(labelKey ? `${t(labelKey)} · ${t('appName')}` : t('appName'));
+}
+
+/** Whoever sits here next would read on in a tab that was forgotten. Only what isn't saved stays, for its user's return. */
+function useSignOutElsewhere(): void {
+  const { closePages } = useAppState();
+  useEffect(() => {
+    const onStorage = ({ key }: StorageEvent) => {
+      if (key === SIGNED_OUT_KEY && !isGuarded() && !losesWithPage()) closePages();
+    };
+    window.addEventListener('storage', onStorage);
+    return () => window.removeEventListener('storage', onStorage);
+  }, [closePages]);
 }
 
 const sheet = StyleSheet.create({ outdated: { position: 'absolute', right: spacing.xs, bottom: spacing.xs } });
