@@ -43,6 +43,8 @@ test('a prefilled answer that was cleared stays cleared, until a refusal has emp
   const death = [...deaths.values()].find(({ state }) => state === 'registered');
   const { draftId, server, form } = await open({ deathId: death?.death_id });
   expect(form.data).toMatchObject({ Id10002: 'veryl', Id10010: 'Asha Namuna', Id10018: 'Namuna' });
+  // The questionnaire's own.
+  expect(form.data).toMatchObject({ Id10051: 'yes', Id10053: '-' });
 
   // The mortality level is locked: nobody can have cleared it.
   const { Id10002: _, Id10018: __, ...others } = form.data;

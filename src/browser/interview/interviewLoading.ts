@@ -12,7 +12,7 @@ import { ApiError, type CsrfContext, isMissing } from '../../model/errors';
 import { type ClientBootstrap, getInstrumentTranslations, getIntakeContext } from '../../server/browser/intakeRequests';
 import { holdsMoreThanRefusal } from '../../store/consent/consentAnswers';
 import { readWebRecall, withInterviewerRecall } from '../../store/drafts/interviewerRecall';
-import { missingPrefill } from '../../store/drafts/prefill';
+import { defaultAnswers, missingPrefill } from '../../store/drafts/prefill';
 import type { BrowserAppState } from '../session/appState';
 import type { WhoRuntime } from '../whoRuntimeLoader';
 import { sameOptionalDefinitionPin } from './draftMetadata';
@@ -173,9 +173,12 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
   const answers = envelope.data ?? {};
   const prefilled = missingPrefill(detail.prefill, answers);
   const isBegun = holdsMoreThanRefusal(answers);
+  // The form takes its answers from the store alone.
   const initialData = revision
     ? { ...prefilled, ...answers }
-    : withInterviewerRecall(prefilled, isBegun ? null : readWebRecall(user.user_id), isBegun ? null : user.name);
+    : isBegun
+      ? withInterviewerRecall(prefilled)
+      : withInterviewerRecall({ ...defaultAnswers(instrument), ...prefilled }, readWebRecall(user.user_id), user.name);
   const started = Boolean(draft.current_section || envelope.currentSection);
   const hasWelcome = !revision && !started && options.enabled_extensions?.includes('intake_screen');
   const saveState = createSaveState(detail, started);

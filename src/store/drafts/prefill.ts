@@ -36,6 +36,15 @@ export function lockedNames(prefill: InterviewPrefill | null | undefined): strin
   return (prefill?.lockedQuestionNames ?? []).filter((name) => !isLeftOut(name));
 }
 
+/** What the questionnaire answers by itself until somebody changes it. */
+export const defaultAnswers = ({ questions }: Pick<InstrumentDefinition, 'questions'>): Answers =>
+  Object.fromEntries(
+    questions.flatMap((question) => {
+      const answer = defaultAnswer(question);
+      return answer === undefined ? [] : [[question.name, answer]];
+    }),
+  );
+
 const text = (value: AnswerValue) => JSON.stringify(value ?? '');
 
 /** The questions that the form answers by itself. */
@@ -51,10 +60,10 @@ export function filledIn(
   prefill: InterviewPrefill | null | undefined,
 ): Answers {
   const known = reduceNationalIdData(initialDataFromPrefill(prefill) ?? {});
-  const defaults = new Map(questions.map((question) => [question.name, defaultAnswer(question)]));
+  const defaults = defaultAnswers({ questions });
   const isFilledIn = ([name, answer]: [string, AnswerValue]) =>
     RECALL_NAMES.some((recalled) => recalled === name) ||
-    (!isEmpty(answer) && [known[name], defaults.get(name)].map(text).includes(text(answer)));
+    (!isEmpty(answer) && [known[name], defaults[name]].map(text).includes(text(answer)));
   return Object.fromEntries(Object.entries(answers).filter(isFilledIn));
 }
 

@@ -30,6 +30,12 @@ export async function hasMore(first: Answers, second: Answers, begunWith: Answer
   return names.some((name) => !automatic.has(name));
 }
 
+/** Whether somebody has given more there. What the questionnaire proposes is also in a copy that was only opened. */
+export async function hasMoreGiven(there: Answers, here: Answers): Promise<boolean> {
+  const proposed = filledIn(await builtInQuestionnaire([]), there, null);
+  return hasMore(Object.fromEntries(Object.entries(there).filter(([name]) => !Object.hasOwn(proposed, name))), here);
+}
+
 /** The server's open copy of an interview, as far as it is compared. */
 export interface OpenCopy {
   draft: Pick<ServerDraftSummary, 'draft_id' | 'updated_at'>;

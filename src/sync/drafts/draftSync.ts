@@ -31,7 +31,15 @@ import type { DraftDefaults } from '../reference/interviewTargets';
 import { tellOfReplaced } from '../upload/historyNotices';
 import { hasBegunCoding } from '../upload/sentCoding';
 import { fetchCase, finishedOfCase } from '../upload/serverCopy';
-import { begunAt, hasMore, isChangedElsewhere, isConsentNew, isTakenBack, mayBeRefusal } from './copyComparison';
+import {
+  begunAt,
+  hasMore,
+  hasMoreGiven,
+  isChangedElsewhere,
+  isConsentNew,
+  isTakenBack,
+  mayBeRefusal,
+} from './copyComparison';
 import { pushSnapshot, rebase, tellWhenOpened } from './draftPush';
 import { answersIn } from './revisions';
 import {
@@ -230,7 +238,7 @@ async function sendOver(
     return takeOver(db, item, held);
   }
   // Noted first, since the reply that tells of it may be lost.
-  if (isChanged ?? (await hasMore(copy.answers, local.data))) await tellWhenOpened(db, item.id);
+  if (isChanged ?? (await hasMoreGiven(copy.answers, local.data))) await tellWhenOpened(db, item.id);
   // A copy that has nothing of its own may still have been saved last: this one goes on from there.
   const goesOn = isChanged === false && !mayBeRefusal(copy);
   return pushSnapshot(accountId, db, goesOn ? await rebase(db, item, copy.answers, held.draft) : item, local);

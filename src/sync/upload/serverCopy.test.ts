@@ -246,6 +246,18 @@ test.each([
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
 });
 
+test('after a failed save, an interview that was only opened elsewhere is replaced without a question', async () => {
+  const deathId = await deathOnPhone();
+  const id = crypto.randomUUID();
+  phone.server.misbehave({ path: '/api/v1/intake/drafts/sync', drop: 'before' });
+  await expect(beginInterview(deathId, 'First', id)).rejects.toThrow();
+  await beginElsewhere(deathId, { answers_json: '{"Id10013":"yes","Id10051":"yes","Id10053":"-"}' });
+  const answers = { ...named('First'), Id10051: 'no', Id10053: 'Newar' };
+  await queueInterview(phone.db, answers, { id, binding: { deathId }, updatedAt: later(120_000) });
+  await upload();
+  expect([names(), await getDraftRow(phone.db, id)]).toEqual([['First'], null]);
+});
+
 test.each([
   ['of a registered death', deathOnPhone],
   ['without one', async () => undefined],

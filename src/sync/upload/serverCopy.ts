@@ -17,6 +17,7 @@ import { sendableAttachments } from '../../store/media/attachmentStore';
 import {
   begunAt,
   hasMore,
+  hasMoreGiven,
   isChangedElsewhere,
   isConsentNew,
   isTakenBack,
@@ -146,7 +147,7 @@ async function rivalsOfCase(
     if (held) {
       const known = { ...row, base_answers: interview.base_answers };
       const isChanged = await isChangedElsewhere(db, known, held, sentData);
-      if (isChanged ?? (await hasMore(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
+      if (isChanged ?? (await hasMoreGiven(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
       if (await isTakenBack(db, known, held, interview.draft)) throw new ApiError(409, ErrorCode.CONFLICT);
       const goesOn = isChanged === false && !mayBeRefusal(held);
       if (goesOn && isOffsetTimestamp(held.draft.updated_at)) base = held.draft.updated_at;
