@@ -46,6 +46,8 @@ test('a slip in a table stops the build', () => {
   expect(() => readCsv('a,b\n1,2"', ['a'])).toThrow('quotation mark');
   const tables = readTables();
   expect(() => vaDefinitionsPack(tables, ['SA00'])).toThrow('gives SA00 no cause');
+  const causes = tables.causes.map((cause) => (cause.title === 'Measles' ? { ...cause, va_code: 'VAs-01.05' } : cause));
+  expect(() => vaDefinitionsPack({ ...tables, causes }, ['1F40'])).toThrow('two causes VAs-01.05');
   const restrictions = [{ kind: 'limited', icd11: '1A00', sex: 'Female', age: 'all', note: '' }];
   expect(() => allowabilityPack({ ...tables, restrictions }, ['1A00'])).toThrow('unknown kind, sex or age');
   expect(() => listedCodes(Buffer.from('Code,ChapterNo and more text'))).toThrow('not WHO\'s "Simple Tabulation"');

@@ -72,6 +72,10 @@ export function vaDefinitionsPack({ causes }: Tables, stems: string[]): VaDefini
     }),
   );
   const ordered = [...causes].sort((one, other) => (bucketKey(one) < bucketKey(other) ? -1 : 1));
+  // The codes of one would go by the name of the other.
+  const keys = causes.map(bucketKey);
+  const repeated = causes.find((cause, at) => keys.indexOf(bucketKey(cause)) < at);
+  if (repeated) throw new Error(`${CAUSES_TABLE} has two causes ${repeated.va_code || repeated.title}`);
   const buckets = Object.fromEntries(
     ordered.map((cause) => {
       const section = sectionOf(cause);
