@@ -325,6 +325,20 @@ test('an edited registration keeps its changes while the store is open; after a 
   expect(session.view().fields.deceased_name).toBe('Radha Bai');
 });
 
+test('a registration that was refused for an identifier which its project has dropped is accepted once it is saved', async () => {
+  await syncedPhone();
+  const clientDeathId = await queued();
+  const project = phone.server.state.projects.get(flat.projectId);
+  if (project) project.identifier_types = project.identifier_types.filter(({ code }) => code !== 'CRS');
+  await uploadQueuedWork(userId, db);
+  await refreshCases(userId, db);
+  expect((await getRegistration(db, clientDeathId))?.state).toBe('needs_edit');
+
+  await (await openForm({ clientDeathId })).actions.save();
+  await uploadQueuedWork(userId, db);
+  expect(deaths()).toMatchObject([{ fields: { deceased_name: RADHA.deceased_name }, identifiers: {} }]);
+});
+
 test('a corrected registration goes on with the interview that was begun for it, and begins none after a finished one', async () => {
   await syncedPhone();
   const clientDeathId = await queued();

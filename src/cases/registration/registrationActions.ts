@@ -12,6 +12,7 @@ import { isLeftBehind } from '../../store/cases/followRegistration';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registeredDeceased } from '../../store/cases/registrationPrefill';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
+import { getRegistration } from '../../store/cases/registrations';
 import { saveDraftConsent, saveRegistrationConsent, storedConsent } from '../../store/consent/consentStore';
 import { draftForCase, isSentCopy } from '../../store/drafts/draftLists';
 import { checkCollectionGate, gateMessage } from '../../sync/reference/collectionGate';
@@ -185,12 +186,14 @@ export function createRegistrationActions(session: RegistrationSession, host: Re
       if (!verdict.open) return tell(gateMessage(verdict), { saving: false });
     }
     const clientDeathId = session.clientDeathId();
+    // Perhaps for an identifier that the project has dropped: the form has no field in which to clear it.
+    const wasRefused = (await getRegistration(db, clientDeathId))?.state === 'needs_edit';
     const registration: FinishedRegistration = {
       clientDeathId,
       projectId,
       siteId,
       orgUnitId,
-      fields: contentToSave(mode === 'new' ? withOwnIdentifiers(state) : state),
+      fields: contentToSave(mode === 'new' || wasRefused ? withOwnIdentifiers(state) : state),
       consent: state.consent,
       copyKey: session.copyKey(),
     };
