@@ -236,6 +236,18 @@ function killAfter(steps: number): { dead: () => boolean; restart: () => Promise
   };
 }
 
+test('where no consent is needed and there is no notice, the informant can be written down', async () => {
+  await syncedPhone();
+  const { consentConfig } = (await openForm({ projectId: flat.projectId })).session.view();
+  const off = { ...consentConfig, consent_required: false, notice_versions: [] };
+  await setMeta(db, 'consentConfig', off, flat.projectId);
+  const { session, actions, write } = await openForm({ projectId: flat.projectId });
+  session.choose({ target: session.view().places.targets[0] });
+  write({ ...RADHA, informant_name: 'Sita' });
+  await actions.save();
+  expect(await listRegistrations(db)).toMatchObject([{ fields: { informant_name: 'Sita' } }]);
+});
+
 test.each([
   ['queued', PRACTICE.interviewer, true],
   ['sent at once', PRACTICE.reporter, false],

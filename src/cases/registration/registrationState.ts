@@ -3,7 +3,7 @@ import type { RegistrationFields } from '../../model/cases';
 import type { ConsentConfig, ConsentRecord } from '../../model/consent';
 import type { IdentifierType } from '../../model/identifiers';
 import type { StoreHandle } from '../../model/storeHandle';
-import { coveredFieldsOf, registrationConsentGate } from '../../store/consent/consentStore';
+import { coveredFieldsOf, interviewConsentGate, registrationConsentGate } from '../../store/consent/consentStore';
 import type { LocationFix } from '../fields/locationFix';
 import type { SiteTarget } from '../fields/sitePicker';
 import type { BirthMode, RegistrationFieldName } from './registrationFields';
@@ -113,7 +113,10 @@ export const shownIdentifiers = (
 /** The very same rules while nothing about them changes, so that a keystroke doesn't re-render their users. */
 export function informantRules(state: RegistrationState, mode: RegistrationMode): InformantRules {
   const { fields, server, consent, consentConfig } = state;
-  const covered = coveredFieldsOf(consentConfig);
+  const canAsk = registrationConsentGate(consentConfig).state === 'ask';
+  // A project without consent may have no notice, and then nobody could ever be asked.
+  const isFree = !canAsk && interviewConsentGate(consentConfig).state === 'off';
+  const covered = isFree ? [] : coveredFieldsOf(consentConfig);
   const isGranted = consent?.envelope.decision === 'granted';
   const isEntered = covered.some((name) => {
     const text = textOf(fields, name);
@@ -121,8 +124,8 @@ export function informantRules(state: RegistrationState, mode: RegistrationMode)
   });
   const rules: InformantRules = {
     covered,
-    canAsk: registrationConsentGate(consentConfig).state === 'ask',
-    isOpen: isGranted || mode === 'server' || (isEntered && !consent),
+    canAsk,
+    isOpen: isFree || isGranted || mode === 'server' || (isEntered && !consent),
     consentNeeded: isEntered && !isGranted && (mode !== 'server' || consentConfig?.consent_required === true),
   };
   return JSON.stringify(rules) === JSON.stringify(state.informant) ? state.informant : rules;
