@@ -82,6 +82,7 @@ test.each([
   ['fr', 'integer', '2,5', 2],
   ['en', 'integer', '2.5', 2],
   ['en', 'integer', '1,234', 1234],
+  ['en', 'integer', '-99', -99],
   ['en', 'range', '2.5', 2],
 ] as const)('in "%s" and for a field of type %s, a typed %s is %d', async (locale, control, typed, number) => {
   const weight = question('weight', { control, dataType: 'number' });

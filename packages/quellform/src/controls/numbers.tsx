@@ -13,8 +13,8 @@ import { controlLabel, hasAppearance, rangeOptions, rangeParameters, shownAnswer
 export function IntegerControl(props: ControlProps) {
   const { question, value, locale, onAnswer } = props;
   const [focused, setFocused] = useState(false);
-  /** The answer that has a point after it. The point stays while more is typed: without it, 2.5 would become 25. */
-  const [pointed, setPointed] = useState<number>();
+  /** "2." or "-", shown beside this answer while more is typed: without it, 2.5 would become 25 and -99 become 99. */
+  const [held, setHeld] = useState<{ text: string; answer: AnswerValue | undefined }>();
   const sign = decimalSign(locale);
   const grouped = hasAppearance(question, 'thousands-sep') && !focused && !isEmpty(value);
   const type = (typed: string) => {
@@ -23,22 +23,26 @@ export function IntegerControl(props: ControlProps) {
     const [whole = ''] = all.split(sign);
     const hasPoint = whole !== all && /\d/.test(whole);
     const text = (hasPoint ? whole : all).replace(/[^0-9-]/g, '');
-    if (text === '') onAnswer();
-    else if (/^-?\d+$/.test(text) && Number.isSafeInteger(Number(text))) {
-      setPointed(hasPoint ? Number(text) : undefined);
-      onAnswer(Number(text));
+    const number = Number(text);
+    if (text === '-') setHeld({ text, answer: value });
+    else if (text === '') {
+      setHeld(undefined);
+      onAnswer();
+    } else if (/^-?\d+$/.test(text) && Number.isSafeInteger(number)) {
+      setHeld(hasPoint ? { text: `${number}${sign}`, answer: number } : undefined);
+      onAnswer(number);
     }
   };
   const shown = grouped ? formatGrouped(shownAnswer(value), locale) : shownAnswer(value);
   return (
     <NumberField
       {...props}
-      text={pointed !== undefined && pointed === value ? `${value}${sign}` : shown}
+      text={held && held.answer === value ? held.text : shown}
       onChangeText={type}
       onStep={onAnswer}
       onFocus={() => setFocused(true)}
       onBlur={() => {
-        setPointed(undefined);
+        setHeld(undefined);
         setFocused(false);
       }}
     />
