@@ -108,6 +108,18 @@ test('a project definition is downloaded once, checked, and serves offline', asy
   expect(await codeOf(resolveNewInterviewDefinition({ ...project, options: half }))).toBe('invalid_identity');
 });
 
+test('a story can be told in a language that the built-in questionnaire lacks, and where the server names none', async () => {
+  const server = projectServer();
+  const project = interview(server, (await phone()).cache);
+  const served = server.publish('1', FORM_TAGS);
+  const offered = async (narrationLanguageCodes: string[], options: NewInterview['options']) => {
+    const { instrument } = await resolveNewInterviewDefinition({ ...project, narrationLanguageCodes, options });
+    return instrument.questions.find(({ name }) => name === 'narr_language')?.choices?.map(({ value }) => value);
+  };
+  expect(await offered(['kirundi', 'english'], { extensions: EXTENSIONS })).toEqual(['english', 'kirundi']);
+  expect(await offered([], served)).toContain('marathi');
+});
+
 test.each([
   ['offline', new OfflineError(), 'bundled-original'],
   ['out of service', 503, 'bundled-original'],

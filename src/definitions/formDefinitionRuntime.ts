@@ -98,7 +98,7 @@ async function compiled(definition: InstrumentDefinition): Promise<InstrumentDef
 
 async function bundled({ instrument }: BundledDefinition, languages: ProjectLanguages): Promise<ResolvedDefinition> {
   const prepared = prepareProjectInstrument(
-    { definition: instrument },
+    { definition: instrument, isBuiltIn: true },
     languages.narrationLanguageCodes,
     languages.interviewLanguages,
   );
@@ -190,7 +190,7 @@ function languagesOf(
   const { narr_language: narrated, language: conducted } = isRecord(data) ? data : {};
   return {
     narrationLanguageCodes:
-      filled(narrated) && !narrationLanguageCodes.includes(narrated)
+      filled(narrated) && narrationLanguageCodes.length > 0 && !narrationLanguageCodes.includes(narrated)
         ? [...narrationLanguageCodes, narrated]
         : narrationLanguageCodes,
     interviewLanguages:

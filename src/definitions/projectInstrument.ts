@@ -39,8 +39,9 @@ function setChoices(
 export function addInterviewLanguages(
   definition: InstrumentDefinition,
   languages: readonly InterviewLanguage[] = [],
+  question = 'language',
 ): void {
-  setChoices(definition, 'language', (choices) => {
+  setChoices(definition, question, (choices) => {
     const english = choices.some(({ value }) => value === 'en');
     for (const { code, label } of languages) {
       if (!filled(code) || (english && code === 'english') || choices.some(({ value }) => value === code)) continue;
@@ -53,7 +54,7 @@ export function addInterviewLanguages(
 
 /** A copy of the definition for one project; the caller compiles it. */
 export function prepareProjectInstrument(
-  { definition }: { readonly definition: InstrumentDefinition },
+  { definition, isBuiltIn = false }: { readonly definition: InstrumentDefinition; readonly isBuiltIn?: boolean },
   narrationLanguageCodes: readonly string[],
   interviewLanguages: readonly InterviewLanguage[] = [],
 ): InstrumentDefinition {
@@ -61,7 +62,14 @@ export function prepareProjectInstrument(
     throw new FormDefinitionError('invalid_narration_languages');
   }
   const copy = JSON.parse(JSON.stringify(definition)) as InstrumentDefinition;
+  // The built-in questionnaire lists a few languages only; families may speak others.
+  if (isBuiltIn) {
+    const named = narrationLanguageCodes.map((code) => interviewLanguages.find((one) => one.code === code) ?? { code });
+    addInterviewLanguages(copy, named, 'narr_language');
+  }
   setChoices(copy, 'narr_language', (choices) => {
+    // A server may leave it to the questionnaire.
+    if (narrationLanguageCodes.length === 0) return choices;
     const kept = choices.filter(({ value }) => narrationLanguageCodes.includes(value));
     if (kept.length === 0) throw new FormDefinitionError('invalid_narration_languages');
     return kept;
