@@ -19,8 +19,8 @@ function projectServer() {
   const texts = new Map<string, string>();
   const asked: string[] = [];
   let failure: Error | number | undefined;
-  const publish = (version: string, extensions: string[]) => {
-    const definition = { ...createWhoVa2022Instrument(EXTENSIONS), version, engineVersion: 1, extensions };
+  const publish = (version: string, extensions: string[], id = 'va_who_2022') => {
+    const definition = { ...createWhoVa2022Instrument(EXTENSIONS), id, version, engineVersion: 1, extensions };
     const text = JSON.stringify(definition);
     texts.set(`${version}:${extensions.join()}`, text);
     return { instrumentVersion: version, definitionSha256: sha256HexSync(text), extensions: EXTENSIONS };
@@ -167,6 +167,22 @@ test.each([
     expect(narration?.choices?.map(({ value }) => value).sort()).toEqual(['hindi', 'marathi']);
   },
 );
+
+test('an interview reopens on a questionnaire to which a country has given its own id', async () => {
+  const server = projectServer();
+  const project = interview(server, (await phone()).cache);
+  const options = server.publish('1', FORM_TAGS, 'va_country');
+  const { pin } = await resolveNewInterviewDefinition({ ...project, options });
+  const reopen = (instrumentId: string) =>
+    codeOf(
+      resolveSavedEnvelopeDefinition({
+        ...project,
+        bundledLegacyDefinitions: [],
+        envelope: { instrumentId, ...pin, data: {} },
+      }),
+    );
+  expect([await reopen('va_country'), await reopen('another')]).toEqual(['fine', 'unknown_saved_definition']);
+});
 
 test('an interview begun on the built-in questionnaire needs that very version and its extensions', async () => {
   const server = projectServer();

@@ -249,10 +249,15 @@ async function resolveUnpinned(
 
 export async function resolveSavedEnvelopeDefinition(interview: SavedInterview): Promise<ResolvedDefinition> {
   const { envelope, cache } = interview;
-  if (!isRecord(envelope) || !INSTRUMENT_IDS.includes(envelope.instrumentId as string)) throw unknownDefinition();
+  if (!isRecord(envelope)) throw unknownDefinition();
+  /** A country may have given its questionnaire an id of its own. */
+  const fitting = (resolved: ResolvedDefinition) => {
+    if ([...INSTRUMENT_IDS, resolved.instrument.id].includes(envelope.instrumentId as string)) return resolved;
+    throw unknownDefinition();
+  };
   const languages = languagesOf(interview, envelope);
   const pin = readDefinitionPin(envelope);
-  if (!pin) return resolveUnpinned(interview, envelope.instrumentVersion, languages);
+  if (!pin) return fitting(await resolveUnpinned(interview, envelope.instrumentVersion, languages));
 
   const identity = identityOf(interview, pin.instrumentVersion, pin.definitionSha256);
   let definition = await cache.get(identity);
@@ -260,5 +265,5 @@ export async function resolveSavedEnvelopeDefinition(interview: SavedInterview):
     definition = await downloadPinned(interview, identity, pin);
     await cache.put(definition);
   }
-  return served(definition, languages, pin);
+  return fitting(await served(definition, languages, pin));
 }

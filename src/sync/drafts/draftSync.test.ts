@@ -90,6 +90,15 @@ test("a server draft with an empty case id is imported under the case's own", as
   expect(await reconcile(otherDb, null, crypto.randomUUID())).toMatchObject({ draft: { unique_id: detail.unique_id } });
 });
 
+test('an interview on a questionnaire with an id of its own is imported by its hash', async () => {
+  const here = crypto.randomUUID();
+  await answer(here, { Id10017: 'Meera' });
+  await sync(here);
+  const served = { instrumentId: 'va_country', definitionSha256: 'a'.repeat(64), definitionExtensions: [] };
+  Object.assign(onServer()[0]?.form ?? {}, served);
+  expect(await reconcile(otherDb, null, crypto.randomUUID())).toMatchObject({ imported: true });
+});
+
 test('an interview begun on one phone goes on with another, and comes back', async () => {
   const [here, there] = [crypto.randomUUID(), crypto.randomUUID()];
   await answer(here, { Id10017: 'Meera' });

@@ -133,8 +133,9 @@ export function normalizedEnvelope(
   { id, defaults, prefill, startedAt, createdAt, covered = [] }: LocalSide,
 ): DraftEnvelope {
   const mismatch = () => new Error('server_draft_instrument_mismatch');
-  // A served definition may go by the questionnaire's code instead of the built-in one's name.
-  const isOurs = [defaults.instrumentId, INSTRUMENT_CODE].includes(server.instrumentId);
+  // The questionnaire has two names; one that a country has named itself is told by its hash.
+  const names = [defaults.instrumentId, INSTRUMENT_CODE, 'va_who_2022'];
+  const isOurs = names.includes(server.instrumentId) || server.definitionSha256 !== undefined;
   if (!isDraftId(id) || !isOurs) throw mismatch();
   if (!defaults.instrumentVersion || !defaults.currentSection) throw new Error('draft_defaults_required');
   if (!isFilled(server.instrumentVersion)) throw mismatch();
