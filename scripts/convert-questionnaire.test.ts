@@ -1,3 +1,4 @@
+import { compileInstrumentDefinition } from '../packages/quellform/src/engine/definition';
 import { instrumentOf } from '../packages/quellform/src/who2022/survey';
 import { questionnaireOf } from './convert-questionnaire';
 import { workbook } from './testWorkbook';
@@ -54,6 +55,17 @@ test('a workbook becomes sections and questions in the order of its sheet', () =
     { name: 'isChild', calculation: { source: LIVED }, sectionPath: ['who', 'more'], required: false },
     { name: 'age_adult', order: 7, sourceRow: 9, dataType: 'number', ageGroup: 'A', sectionPath: ['who'] },
   ]);
+});
+
+test('a country may add questions of every type that the questionnaire can ask', () => {
+  const types = 'decimal range barcode time dateTime geopoint image file acknowledge'.split(' ');
+  const survey = [['type', 'name'], ['begin group', 'own'], ...types.map((type) => [type, type]), ['end group']];
+  const settings = [
+    ['form_id', 'version'],
+    ['own', 1],
+  ];
+  const own = instrumentOf(questionnaireOf(workbook({ survey, choices: [['list_name']], settings }), 'own.xlsx'));
+  expect(compileInstrumentDefinition(own).definition.questions).toHaveLength(types.length);
 });
 
 test('a file that is no workbook is refused', () => {
