@@ -114,7 +114,7 @@ function FormOrReason({ page, saving }: { page: RegistrationPage; saving: Regist
   if (opening.error || form.edited?.locked) {
     return (
       <>
-        <Notice tone="error">{opening.error?.text || page.error || t('serverValidation')}</Notice>
+        <Notice tone="error">{opening.error?.text || page.error || t('supervisionDeathNotEditable')}</Notice>
         <Row>
           {opening.error && <Button label={t('retry')} onPress={opening.reload} />}
           <Button kind="secondary" label={t('cancel')} onPress={page.cancel} />

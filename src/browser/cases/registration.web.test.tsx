@@ -143,6 +143,14 @@ test('a correction that somebody else was ahead of is made again, whatever becam
   screen.getByRole('button', { name: 'Save' });
 });
 
+test('a correction of a case that was closed meanwhile says that it comes too late', async () => {
+  const { state } = openCorrection();
+  await press('Undetermined');
+  for (const death of state.deaths.values()) death.state = 'duplicate';
+  await press('Save');
+  await screen.findByText('This death report can no longer be edited.');
+});
+
 test('no contact is saved without the visit whose date is half typed', async () => {
   openBrowserApp(
     ({ deaths }) => `/case?deathId=${[...deaths.values()].find(({ state }) => state === 'registered')?.death_id}`,

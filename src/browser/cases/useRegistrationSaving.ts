@@ -137,9 +137,9 @@ export function useRegistrationSaving(page: RegistrationPage) {
       const latest = await refreshEditedRegistration(bootstrap, edited).catch(() => undefined);
       if (latest) page.setForm({ ...latest, decision: form.decision });
       text = t(latest ? 'registrationChanged' : 'serverError');
-    } else if (edited && is(409, 'case_completed', 'details_pending')) {
+    } else if (edited && is(409, 'case_completed', 'case_closed', 'details_pending')) {
       change({ dirty: false, edited: { ...edited, locked: true } });
-      text = t('serverValidation');
+      text = t('supervisionDeathNotEditable');
     } else if (is(422, 'consent_required_for_informant')) {
       // Without its configuration the page has no consent step that could lift this.
       if (!consent.config) void consent.reload();

@@ -126,12 +126,20 @@ test('new terms come at once to who only registers deaths, unless typed changes 
   await screen.findByDisplayValue('Radha Bai');
 });
 
-test('a death whose interview is submitted can be read, and says that it is closed to corrections', async () => {
+test('a death whose case is finished or closed can be read, and says that it can no longer be corrected', async () => {
   phone.server.reset(3);
   await signIn(reporter);
   const own = [...phone.server.state.deaths.values()].find(({ registered_by }) => registered_by === userId);
-  Object.assign(own ?? {}, { state: 'submitted' });
   const query = `userId=${userId}&registrationSource=mine&deathId=${own?.death_id}`;
+  await openApp({ register: Register }, `/register?${query}`);
+  fireEvent.change(await screen.findByRole('textbox', { name: 'Name of the deceased' }), {
+    target: { value: 'Radha' },
+  });
+  Object.assign(own ?? {}, { state: 'duplicate' });
+  await press('Save');
+  await screen.findByText('This death report can no longer be edited.');
+  cleanup();
+  Object.assign(own ?? {}, { state: 'submitted' });
   await openApp({ register: Register }, `/register?${query}`);
   await screen.findByText('This death report can no longer be edited.');
   screen.getByDisplayValue(own?.fields.deceased_name ?? '');

@@ -46,7 +46,7 @@ export interface RegistrationHost {
   showInformant(): void;
 }
 
-const CONFLICTS = ['case_completed', 'details_pending'];
+const CONFLICTS = ['case_completed', 'case_closed', 'details_pending'];
 
 const isConflict = (error: unknown, codes: readonly string[]) =>
   error instanceof ApiError && error.status === 409 && codes.includes(error.code ?? '');
