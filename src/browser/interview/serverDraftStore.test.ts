@@ -421,6 +421,13 @@ test('a save after another tab has submitted the draft says so', async () => {
   expect(errors.map((error) => interviewErrorText(error))).toEqual([t('interviewAlreadySubmitted')]);
 });
 
+test('a submission says that its case was closed', async () => {
+  const draft = await start();
+  draft.browser.server.misbehave({ path: '*/submit', status: 409, code: 'case_closed' });
+  const refusal = await submitFrom(draft)(await draft.open(), 61).catch((error) => error);
+  expect(interviewErrorText(refusal)).toBe(t('interviewCaseClosed'));
+});
+
 test('a submission that lacks a file names its question', async () => {
   const { browser, id, open } = await start();
   const { store, write } = await open();
