@@ -43,6 +43,8 @@ export interface OpenCopy {
   prefill: InterviewPrefill;
   answersSha256: string | null;
   lastChange: LastChange | undefined;
+  /** No phone has ever saved it. */
+  isFromBrowser: boolean;
 }
 
 /** What the phone knows of the last time that it and the server agreed. */
@@ -52,11 +54,12 @@ type Agreement = DraftRow & Pick<CompletedDraft, 'base_answers'>;
 async function commonAnswers(
   db: StoreHandle,
   { id, server_draft_id, base_answers }: Agreement,
-  { draft, answers, prefill }: OpenCopy,
+  { draft, answers, prefill, isFromBrowser }: OpenCopy,
 ): Promise<Answers | undefined> {
   const isShared = draft.draft_id === server_draft_id;
-  // What was sent may have arrived although no reply came back, and one from a backup may have been sent since.
-  if (isShared ? !base_answers : await knownVersions(db, id)) return undefined;
+  // What was sent may have arrived although no reply came back, and one from a backup may have been sent since: but not into
+  // a copy that no phone has ever saved.
+  if (isShared ? !base_answers : !isFromBrowser && (await knownVersions(db, id))) return undefined;
   const agreed: Answers = isShared && base_answers ? JSON.parse(base_answers) : {};
   if (holdsMoreThanRefusal(agreed)) return agreed;
   // Begun here and there since, with what was known beforehand. The registration may have been corrected meanwhile.

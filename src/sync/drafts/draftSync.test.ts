@@ -197,6 +197,15 @@ const origins = {
     await answer(other, {}, otherDb);
     await sync(other, otherDb);
   },
+  /** In the browser, after a save on the phone that never arrived. */
+  unheard: async (id: string) => {
+    await answer(id, KNOWN);
+    phone.server.misbehave({ path: SYNC, drop: 'before' });
+    await expect(sync(id)).rejects.toThrow();
+    await origins.apart();
+    const [held] = onServer();
+    Object.assign(held?.form ?? {}, { createdAt: held?.created_at, startedAt: undefined });
+  },
 };
 test.each([
   ['in another language', origins.shared, {}, 'Devi'],
@@ -210,6 +219,13 @@ test.each([
   ['after both had begun', origins.apart, saved(agreed), 'Devi'],
   ['after both had begun, on its first pages', origins.apart, saved({ ...agreed, ...KNOWN, ...FILLED_IN }), 'Devi'],
   ['without a known answer', origins.apart, saved({ ...agreed, ...KNOWN, Id10018: undefined }), undefined],
+  ['after a failed save', origins.unheard, saved({ ...agreed, ...KNOWN, ...FILLED_IN }), 'Devi'],
+  [
+    'without a known answer after a failed save',
+    origins.unheard,
+    saved({ ...agreed, ...KNOWN, Id10018: undefined }),
+    undefined,
+  ],
 ])(
   'an interview that was later saved elsewhere %s replaces answers only by others',
   async (_, begin, change, surname) => {
@@ -233,13 +249,16 @@ test('an interview that was only opened elsewhere replaces no answer, also when 
   expect(await stored(id)).toMatchObject({ Id10018: 'Devi' });
 });
 
-test('an answer that was cleared elsewhere after a lost reply stays cleared', async () => {
+test.each([
+  ['', { Id10017: 'Meera' }],
+  [', also when only known ones are left', KNOWN],
+])('an answer that was cleared elsewhere after a lost reply stays cleared%s', async (_, left) => {
   const id = crypto.randomUUID();
-  await answer(id, { Id10017: 'Meera', Id10147: 'yes' });
+  await answer(id, { ...left, Id10147: 'yes' });
   phone.server.misbehave({ path: SYNC, drop: 'after' });
   await expect(sync(id)).rejects.toThrow();
-  await answer(id, { Id10017: 'Meera', Id10147: 'yes', Id10018: 'Devi' });
-  changeInBrowser(saved({ Id10013: 'yes', Id10017: 'Meera' }));
+  await answer(id, { ...left, Id10147: 'yes', Id10018: 'Devi' });
+  changeInBrowser(saved({ ...agreed, ...left }));
   expect(await sync(id)).toMatchObject({ conflict: true });
   expect(await stored(id)).not.toHaveProperty('Id10147');
 });

@@ -44,6 +44,8 @@ export interface FetchedServerDraft {
   answersSha256: string | null;
   /** Undefined when the server doesn't tell. */
   lastChange: LastChange | undefined;
+  /** No phone has ever saved it. */
+  isFromBrowser: boolean;
 }
 
 const DRAFT_ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
@@ -175,10 +177,18 @@ export async function fetchDraftReply(
   return { draft: serverSummary(body.draft, serverDraftId), body };
 }
 
+const timeOf = (value: unknown) => Date.parse(String(value));
+
 /** Which version of the answers the server has, and who made it. */
-export const versionIn = ({ answers_sha256: hash, last_change }: JsonObject) => ({
+export const versionIn = ({ answers_sha256: hash, last_change, draft, envelope }: JsonObject) => ({
   answersSha256: isSha256(hash) ? hash.toLowerCase() : null,
   lastChange: readLastChange(last_change),
+  // A phone sends when the interview started there; the browser leaves the time at which the server began it.
+  isFromBrowser:
+    isRecord(draft) &&
+    isRecord(envelope) &&
+    !isText(envelope.startedAt) &&
+    timeOf(envelope.createdAt) === timeOf(draft.created_at),
 });
 
 export function editableDraft({ draft, body }: ServerDraftReply): FetchedServerDraft {
