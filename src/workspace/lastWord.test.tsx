@@ -112,6 +112,21 @@ test('a grade that was changed after it was saved holds the last save until it i
   expect(coding.work()?.coder.narrative_qa).toMatchObject({ cannot_grade: false });
 });
 
+test('a grade that was changed back does not hold the last save', async () => {
+  coding = await takeTestCase('PLAINS');
+  const { desk, identity } = coding;
+  await desk.saveNarrativeQuality(identity.vaSid, { cannot_grade: true });
+  await desk.saveInitial(identity.vaSid, { immediate_cod: '1G40', antecedent_cod: '1G40', other_conditions: [] });
+  const onExit = show(coding, { section: 'vanarrationanddocuments' });
+  fireEvent.click(await screen.findByRole('checkbox', { name: 'Cannot grade' }));
+  for (const grade of screen.getAllByRole('radio')) fireEvent.click(grade);
+  fireEvent.click(screen.getByRole('checkbox', { name: 'Cannot grade' }));
+  press('Next');
+  await pick('Final Underlying / Antecedent Cause of Death', '1G40', /^1G40/);
+  press('Save Assessment');
+  await waitFor(() => expect(onExit).toHaveBeenCalledOnce());
+});
+
 test('a grade that is refused because the case has ended meanwhile does not pass for saved', async () => {
   coding = await takeTestCase('PLAINS');
   const { desk, identity } = coding;

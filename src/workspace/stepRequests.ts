@@ -49,7 +49,10 @@ async function isTaken(last: LastWord): Promise<boolean> {
 
 /** What the last save of a case would drop unseen: what was changed in a quality panel after that was saved. */
 export function unsavedQuality({ entries, requests, sentAnswers }: CaseMemory, workspace: WorkspaceRecord): string {
-  const isWaiting = (panel: QualityPanel) => entries.has(panel) && !requests[panel] && !sentAnswers[panel]?.taken;
+  const isWaiting = (panel: QualityPanel) => {
+    const entered = entries.get(panel) as { isSaved?: boolean } | undefined;
+    return entered && !entered.isSaved && !requests[panel] && !sentAnswers[panel]?.taken;
+  };
   const names = [
     ...(workspace.narrative_qa?.saved && isWaiting('narrative') ? ['Narrative quality'] : []),
     ...(workspace.social_autopsy?.saved && isWaiting('socialAutopsy') ? ['Social autopsy'] : []),

@@ -27,6 +27,8 @@ interface Entered<Answers> {
   record: string;
   /** Names the panel's time on screen in which they were entered. */
   visit: object;
+  /** They were changed back: a save would store nothing new. */
+  isSaved?: boolean;
 }
 
 /**
@@ -87,7 +89,9 @@ export function useQualityAnswers<Answers extends object>(input: QualityAnswersI
     restored: unsaved !== undefined && unsaved.visit !== visit && !isTaken,
     change(changes: Partial<Answers>) {
       const before = entries.get(panel) as Entered<Answers> | undefined;
-      entries.set(panel, { record, visit, ...before, answers: { ...(before?.answers ?? saved), ...changes } });
+      const answers = { ...(before?.answers ?? saved), ...changes };
+      const isSaved = !sent && storedForm(answers) === storedForm(saved);
+      entries.set(panel, { record, visit, ...before, answers, isSaved });
       showChange({});
     },
     saving: saving.busy,
