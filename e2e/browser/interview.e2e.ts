@@ -110,8 +110,12 @@ test('a death is registered, interviewed with a recording, a photo and a PDF, su
   await press(page, 'Correct this interview');
   await page.getByRole('button', { name: /VA interviewer/ }).click();
   await age(page).fill('35');
-  await page.getByRole('radio', { name: 'Correct an interviewer entry' }).click();
+  await page.emulateMedia({ reducedMotion: 'reduce' });
   await page.getByRole('button', { name: /Interview outcome/ }).click();
+  await press(page, 'Complete');
+  const reason = page.getByRole('radio', { name: 'Correct an interviewer entry' });
+  await expect(reason).toBeInViewport({ ratio: 1 });
+  await reason.click();
   await practice.misbehave({ path: '*/revisions', status: 503 });
   await press(page, 'Complete');
   await press(page, 'Retry revision');

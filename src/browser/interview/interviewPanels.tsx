@@ -1,6 +1,6 @@
 /** The prompts and panels that stand above the questionnaire, or in its place. */
-import type { ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
+import { type ReactNode, useEffect, useRef } from 'react';
+import { type HostInstance, StyleSheet, Text, View } from 'react-native';
 import { ConfirmRefusal } from '../../interview/consent/ConfirmRefusal';
 import { RespondentConsentPanel } from '../../interview/consent/consentPanels';
 import { RefusalPanel } from '../../interview/consent/RefusalPanel';
@@ -105,11 +105,17 @@ export function AttachmentNotices({ attachments }: { attachments: InterviewAttac
 }
 
 export function RevisionReasons({ revision, busy }: { revision: RevisionSending; busy: boolean }) {
+  const { timesAsked } = revision;
   const chosen = revision.reasons.find(({ code }) => code === revision.reason);
+  const list = useRef<HostInstance & Partial<Pick<Element, 'scrollIntoView'>>>(null);
+  // "Complete" is pressed far below.
+  useEffect(() => {
+    if (timesAsked > 0) list.current?.scrollIntoView?.({ block: 'center' });
+  }, [timesAsked]);
   return (
     <Card>
       <Headline>{t('revisionReason')}</Headline>
-      <View role="radiogroup" aria-label={t('revisionReason')}>
+      <View ref={list} role="radiogroup" aria-label={t('revisionReason')}>
         {revision.reasons.map(({ code, label }) => (
           <MenuChoiceRow
             key={code}

@@ -61,6 +61,7 @@ export function useRevisionSending({ interview, saving, form, bySupervisor }: Re
   const [pending, setPending] = useState<Pending>();
   const [wasDropped, setWasDropped] = useState(false);
   const [isChanged, setChanged] = useState(false);
+  const [timesAsked, setTimesAsked] = useState(0);
   const generation = useRef(0);
   const [base] = useState(() => revision && createRevisionBase(versionOf(revision)));
 
@@ -129,6 +130,11 @@ export function useRevisionSending({ interview, saving, form, bySupervisor }: Re
     else finish(pending);
   }
 
+  function askForReason(): void {
+    setTimesAsked((times) => times + 1);
+    saving.showError(t('revisionInvalidReason'));
+  }
+
   /** One whose reply was lost may have arrived, and used up its reason. What was changed since follows at once. */
   async function deliverPending(isCurrent: () => boolean): Promise<Sent | undefined> {
     if (!pending) return sent;
@@ -153,10 +159,10 @@ export function useRevisionSending({ interview, saving, form, bySupervisor }: Re
 
     const isUsedUp = reason === 'finish_partial' && !isPartialOutcome(before.outcome);
     const reasonCode = bySupervisor ? 'supervisor_correction' : reason;
-    if (!reasonCode || isUsedUp) return saving.showError(t('revisionInvalidReason'));
+    if (!reasonCode || isUsedUp) return askForReason();
     if (!outcome) return saving.showError(t(valid ? 'revisionConsentRequired' : 'serverValidation'));
     if (reasonCode !== 'supervisor_correction' && !reasonFits(reasonCode, before.outcome, outcome)) {
-      return saving.showError(t('revisionInvalidReason'));
+      return askForReason();
     }
     const snapshot = await createRevisionSnapshot({
       vaSid: revision.draft.va_sid,
@@ -173,6 +179,8 @@ export function useRevisionSending({ interview, saving, form, bySupervisor }: Re
   return {
     reasons: reasonsFor(sent.outcome),
     reason,
+    /** How often a revision was held back until a reason is chosen that fits. */
+    timesAsked,
     isPending: pending !== undefined,
     wasDropped,
     send,
