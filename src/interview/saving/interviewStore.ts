@@ -51,6 +51,10 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
     Object.keys({ ...one, ...other }).every(
       (name) => one[name] === other[name] || calculated.has(name) || text(one[name]) === text(other[name]),
     );
+  const sameButEnd = (one: Answers, other: Answers) =>
+    Object.keys({ ...one, ...other }).every(
+      (name) => text(one[name]) === text(other[name]) || ends.some((end) => end.name === name),
+    );
   /** Often the end is all that the last press adds. An interview that was opened again has none yet. */
   const hasJustEnded = (before: Answers, now: Answers) =>
     ends.some(({ name }) => now[name] !== undefined && now[name] !== before[name]);
@@ -61,6 +65,8 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
 
   /** What was last read from the store or handed on to it; missing after a failed write. */
   let latest: Latest | undefined;
+  /** As the interview was finished before it was opened again. */
+  let finished: Answers | undefined;
   let recall = interview.recall;
   let isConfigStored = false;
 
@@ -86,8 +92,10 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
   });
 
   return {
-    async save(draft) {
+    async save(given) {
       if (guards.isClosed()) return;
+      // Whoever only reads it doesn't move its end: what was coded counts for the very same answers.
+      const draft = finished && sameButEnd(finished, given.data) ? { ...given, data: finished } : given;
       if (guards.isNoPending() && draft.data[CONSENT_QUESTION] === 'no') return;
       if (interview.accessVersion !== guards.lockVersion()) throw new Error('interview_access_changed');
       if (guards.isRecording() || !latest || !sameAnswers(latest.draft.data, draft.data)) guards.activity();
@@ -105,6 +113,7 @@ export function createInterviewStore(interview: LoadedInterview, draftId: string
 
     async load(id) {
       const draft = await store.load(id);
+      if (ends.some(({ name }) => draft?.data[name])) finished = draft?.data;
       const isAsConfigured =
         draft?.locale === config.locale && draft?.translation_version === config.translationVersion;
       latest = draft && isAsConfigured ? { draft, written: Promise.resolve() } : undefined;

@@ -96,6 +96,17 @@ describe('an interview on the phone', () => {
     await opened.load(draftId);
     await opened.save(draft({ Id10017: 'Kamala' }));
     expect(await stored()).toEqual({ Id10017: 'Kamala', Id10481: 'the end' });
+    // Completed again, it has another end only if anything was changed.
+    await opened.save({ ...draft({ Id10017: 'Kamala', Id10481: 'later' }), currentSection: 'another page' });
+    expect(await stored()).toEqual({ Id10017: 'Kamala', Id10481: 'the end' });
+    await opened.save(draft({ Id10017: 'Kamla', Id10481: 'later' }));
+    expect(await stored()).toEqual({ Id10017: 'Kamla', Id10481: 'later' });
+    // An unfinished one may have come from the server with an empty end.
+    await storeWith().save(draft({ Id10017: 'Kamala', Id10481: null }));
+    const begun = storeWith();
+    await begun.load(draftId);
+    await begun.save(draft({ Id10017: 'Kamala', Id10481: 'the end' }));
+    expect(await stored()).toEqual({ Id10017: 'Kamala', Id10481: 'the end' });
   });
 
   test('keeps nothing that must not be kept', async () => {
