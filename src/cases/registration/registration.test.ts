@@ -283,6 +283,21 @@ test.each([
   },
 );
 
+test('a full phone is not locked, or left unasked, over a death that it could not keep', async () => {
+  await syncedPhone();
+  const { session, write } = await openForm();
+  const [connection] = openConnections;
+  if (!connection) throw new Error('no open store');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const full = vi.spyOn(connection, 'runAsync').mockRejectedValue(new Error('database or disk is full'));
+  write(RADHA);
+  await expect(session.beforeLock('lock')).rejects.toThrow('full');
+  expect(session.hasUnsavedWork()).toBe(true);
+  full.mockRestore();
+  await session.beforeLock('lock');
+  expect((await openForm()).session.view().fields).toMatchObject(RADHA);
+});
+
 test('a connection that breaks after the server has stored the death; the repetition is the same death', async () => {
   await signIn(PRACTICE.reporter);
   const { session, actions, went, write, showMessage } = await openForm({}, false);

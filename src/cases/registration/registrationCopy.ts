@@ -46,12 +46,18 @@ export function createCopyKeeper(db: StoreHandle, key: string) {
   let pending: RegistrationCopy | null | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writes = Promise.resolve();
+  /** Why the form holds more than the store. */
+  let failure: unknown;
 
   /** One write after the other, so that an older copy never replaces a newer one. */
   function write(copy: RegistrationCopy | null): Promise<void> {
     writes = writes
       .then(() => (copy ? setMeta(db, key, copy) : deleteMeta(db, [key])))
+      .then(() => {
+        failure = undefined;
+      })
       .catch((error: unknown) => {
+        failure = copy && error;
         const name = error instanceof Error ? error.name : 'error';
         // biome-ignore lint/suspicious/noConsole: the form still holds everything; this is for whoever reads the log
         console.warn(`registration copy not saved: ${name}`);
@@ -78,6 +84,7 @@ export function createCopyKeeper(db: StoreHandle, key: string) {
       timer = setTimeout(() => void flush(), WAIT_MS);
     },
     flush,
+    failure: () => failure,
     clear(): Promise<void> {
       forget();
       return write(null);

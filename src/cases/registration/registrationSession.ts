@@ -2,6 +2,8 @@
  * One visit to the registration form: loads what it begins with and keeps what is entered. The screen shows its state and
  * tells it when the user turns away. Saving stands in `registrationActions`.
  */
+import type { SaveReason } from '../../app-state/appStore';
+import { isStorageFull } from '../../kit/errorText';
 import { t } from '../../language/i18n';
 import { ApiError, isSessionEnd } from '../../model/errors';
 import type { CaseIdentifierEntry } from '../../model/identifiers';
@@ -96,6 +98,12 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
           }
         : null,
     );
+  }
+
+  /** Writes what has not been written yet. */
+  async function flush(): Promise<void> {
+    if (copy?.failure()) keepCopy();
+    await copy?.flush();
   }
 
   async function beginNew(db: StoreHandle, { pack, trainingId }: KnownProjects): Promise<void> {
@@ -310,10 +318,16 @@ export function createRegistrationSession(userId: string, route: RegistrationRou
       }
       keepCopy();
     },
-    /** Writes what has not been written yet. */
-    flush: async () => copy?.flush(),
+    flush,
+    /** A lock would take away what a full phone can't keep. */
+    async beforeLock(reason: SaveReason): Promise<void> {
+      await flush();
+      const failure = copy?.failure();
+      if (reason === 'lock' && isStorageFull(failure)) throw failure;
+    },
     /** What is entered for a new death is kept, but a refusal isn't. */
-    hasUnsavedWork: () => isDirty && (mode !== 'new' || state.consent?.envelope.decision === 'refused'),
+    hasUnsavedWork: () =>
+      isDirty && (mode !== 'new' || state.consent?.envelope.decision === 'refused' || isStorageFull(copy?.failure())),
     markSaved(): void {
       isDirty = false;
     },

@@ -101,7 +101,7 @@ export function useRegistration(account: AccountRecord, route: RegistrationRoute
   useEffect(() => {
     if (isInFront) void session.load();
   }, [session, isInFront, lockVersion, offline]);
-  useEffect(() => onBeforeLock(session.flush), [onBeforeLock, session]);
+  useEffect(() => onBeforeLock(session.beforeLock), [onBeforeLock, session]);
   // With nothing entered, new terms come first: they would allow one more registration.
   const isBegun = usePiece(
     form,
