@@ -214,6 +214,19 @@ test('an interview counts once all its files are there, and only once', async ()
   expect((await phone.get('/intake/drafts?status=submitted')).body.drafts[0]).toMatchObject({ draft_id, death_id });
 });
 
+test('a reopened case is done once a colleague has interviewed the family, and a supervisor chooses', async () => {
+  const { death_id } = (await register(phone)).body.case;
+  await submit(phone, death_id, { Id10013: 'yes' });
+  const path = `/intake/supervision/cases/${death_id}`;
+  const supervisor = await signIn(server, PRACTICE.supervisor);
+  await supervisor.post(`${path}/reopen`, { reason: 'Another relative knows more' });
+  const colleague = await signIn(server, PRACTICE.colleague);
+  expect((await submit(colleague, death_id, { Id10013: 'yes' })).body.case.state).toBe('submitted');
+  const { draft_id } = (await supervisor.get(path)).body.candidates[0];
+  const chosen = await supervisor.post(`${path}/choose-interview`, { draft_id, reason_code: 'more_complete' });
+  expect(chosen.status).toBe(200);
+});
+
 test('a refusal stands until consent was asked for again', async () => {
   const { death_id } = (await register(phone)).body.case;
   const refused = (await sync(phone, death_id, { Id10013: 'no' }, '2026-09-01T10:00:00Z')).body.draft;

@@ -17,7 +17,18 @@ import {
 import { noWork } from '../coding/caseWork';
 import { applyPhoneCoding } from '../coding/phoneCoding';
 import { answersRevised, isLocked, move, setAside, stateOnArrival } from '../coding/workflow';
-import { atWork, bodyOf, newId, notify, type Practice, projectOf, Refused, type Routes, type Who } from '../practice';
+import {
+  ACTIVE_STATES,
+  atWork,
+  bodyOf,
+  newId,
+  notify,
+  type Practice,
+  projectOf,
+  Refused,
+  type Routes,
+  type Who,
+} from '../practice';
 import type { Death, DeathState, Draft, Interview, Project } from '../state';
 import { checkAttachments } from './attachments';
 import { may } from './cases';
@@ -211,7 +222,9 @@ export function keepInterview(
     saved_at: sent.completed_at,
     updated_at: at,
   });
-  if (death && !isHistory) {
+  // A case that was opened for another interview has it now: a supervisor chooses between them.
+  const isDone = sent.outcome === 'completed' && !!death && ACTIVE_STATES.includes(death.state);
+  if (death && (!isHistory || isDone)) {
     Object.assign(death, { state: stateAfter(sent.outcome), last_contact_at: at, updated_at: at });
     notify(practice, who, 'case_changed', { ...death, va_sid: interview.va_sid });
   }
