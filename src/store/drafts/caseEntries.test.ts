@@ -1,4 +1,4 @@
-import { forgetEntries, forgetEntriesOfOthers, memoryOfCase } from './caseEntries';
+import { forgetEntries, forgetEntriesOfOthers, losesWithPage, memoryOfCase } from './caseEntries';
 
 const CASE = { userId: 'a', role: 'coding', vaSid: 's1', version: '1' };
 
@@ -20,3 +20,13 @@ test.each<[string, boolean, () => unknown]>([
   ['the end of the account', false, () => forgetEntries({ userId: 'a' })],
   ['another user of the browser tab', false, () => forgetEntriesOfOthers('b')],
 ])('entries and %s (kept: %s)', (_, kept, action) => expect(survives(action)).toBe(kept));
+
+test('a certificate goes with the browser page once a case of another role was opened', () => {
+  forgetEntries({});
+  memoryOfCase(CASE).entries.set('certificate', {});
+  expect(losesWithPage()).toBe(false);
+  memoryOfCase({ ...CASE, role: 'reviewing', vaSid: 's2' });
+  expect(losesWithPage()).toBe(true);
+  forgetEntries({ role: 'reviewing' });
+  expect(losesWithPage()).toBe(true);
+});

@@ -62,7 +62,13 @@ interface OpenedCase extends EntriesOwner {
   step?: string;
 }
 
-let cases: (OpenedCase & { memory: CaseMemory })[] = [];
+interface KeptCase extends OpenedCase {
+  memory: CaseMemory;
+  /** A case of another role was opened since, and has taken the browser tab's only draft. */
+  hasLostDraft: boolean;
+}
+
+let cases: KeptCase[] = [];
 
 export function memoryOfCase(opened: OpenedCase): CaseMemory {
   const { userId, role, vaSid, version, context, step } = opened;
@@ -72,7 +78,8 @@ export function memoryOfCase(opened: OpenedCase): CaseMemory {
     return one.vaSid === vaSid && one.version === version && goesOn;
   });
   const memory = own?.memory ?? emptyMemory();
-  cases = [...cases.filter((one) => !ofRole.includes(one)), { ...opened, memory }];
+  const others = cases.filter((one) => !ofRole.includes(one)).map((one) => ({ ...one, hasLostDraft: true }));
+  cases = [...others, { ...opened, memory, hasLostDraft: own?.hasLostDraft ?? false }];
   return memory;
 }
 
@@ -80,11 +87,14 @@ export function memoryOfCase(opened: OpenedCase): CaseMemory {
 export const memoryLeftOf = ({ userId, role, vaSid }: EntriesOwner & { vaSid: string }): CaseMemory | undefined =>
   cases.find((one) => one.userId === userId && one.role === role && one.vaSid === vaSid)?.memory;
 
-/** A browser tab keeps the note and the causes of a certificate by itself when its page is loaded anew. */
+const LOST_WITH_PAGE = ['causes', 'not codeable', 'narrative', 'socialAutopsy'];
+
+/** When its page is loaded anew, a browser tab keeps the note and the causes of a certificate by itself, for one case. */
 export const losesWithPage = (): boolean =>
-  cases.some(({ memory: { entries } }) =>
-    ['causes', 'not codeable', 'narrative', 'socialAutopsy'].some((name) => entries.has(name)),
-  );
+  cases.some(({ memory: { entries }, hasLostDraft }) => {
+    const names = hasLostDraft ? [...LOST_WITH_PAGE, 'certificate', 'note'] : LOST_WITH_PAGE;
+    return names.some((name) => entries.has(name));
+  });
 
 /** Drops the entries of every case that has all of these properties. */
 export function forgetEntries(wanted: Partial<EntriesOwner & { vaSid: string }>): void {
