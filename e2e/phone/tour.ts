@@ -227,7 +227,7 @@ async function interruptions(visit: Visit): Promise<void> {
   await page.getByTestId('home-counts').waitFor();
   await page.getByText(user.text('firstDownloadTitle')).waitFor({ state: 'detached' });
 
-  await page.clock.fastForward(IDLE_LOCK_MS - LOCK_WARNING_MS / 2);
+  await page.clock.fastForward(IDLE_LOCK_MS - LOCK_WARNING_MS);
   await page.getByTestId('lock-warning').waitFor();
   await see('lock-warning');
   await press('lockWarningStay');
