@@ -71,13 +71,14 @@ interface Mode {
   breaks?: boolean;
   /** The interview begins without a registered death. */
   unregistered?: boolean;
-  /** In the browser the interview is only opened, so nothing can replace what the phone has. */
-  looks?: boolean;
+  /** Where the interview is only opened and leafed through, so that nothing from there can replace an answer. */
+  looks?: 'browser' | 'phone';
 }
 const MODES: [name: string, mode: Mode][] = [
   ['a phone and the browser', {}],
   ['a phone that is often offline', { offline: 0.4 }],
-  ['a browser in which nothing is answered', { looks: true, offline: 0.4 }],
+  ['a browser in which nothing is answered', { looks: 'browser', offline: 0.4 }],
+  ['a phone on which nothing is answered', { looks: 'phone', offline: 0.4 }],
   ['two phones', { phones: 2, offline: 0.4 }],
   ['a respondent who refuses', { refuses: true, offline: 0.2 }],
   ['a death that is cancelled', { cancels: true, offline: 0.2 }],
@@ -205,13 +206,13 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         return random() < 0.5 ? interview.refuseOnNotice?.() : interview.refuse();
       }
       // A copy that was begun anew after a refusal, without any answer, tells nobody of that refusal.
-      if (interview.submit && (looks || (refused === 0 && random() < 0.3))) {
+      if (interview.submit && (looks === 'browser' || (refused === 0 && random() < 0.3))) {
         vi.advanceTimersByTime(60_000);
         const isSaved = random() < 0.7;
         note('browser looks', isSaved ? 'and saves' : '', inShort(interview.answers));
         return isSaved ? interview.save(interview.answers) : undefined;
       }
-      if (looks) return;
+      if (looks === 'browser') return;
       note('browser opens', inShort(interview.answers));
       await change(interview.answers, interview.save, 0.7);
       if (!interview.submit || random() > 0.2) return;
@@ -253,11 +254,12 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
         await decide(db, draftId, interview, 'refused');
         return completeRefusal(db, draftId);
       }
+      const save = (data: Answers) =>
+        store.save({ ...draftOf(interview, draftId, data), ...stored, data, updatedAt: new Date().toISOString() });
+      if (looks === 'phone') return save({ ...answers, narr_language: 'english' });
       for (let more = random.below(4); more > 0; more -= 1) {
         if (random() < 0.8) await (random() < 0.8 ? interviewInBrowser() : synchronise(phone));
-        answers = await change(answers, (data) =>
-          store.save({ ...draftOf(interview, draftId, data), ...stored, data, updatedAt: new Date().toISOString() }),
-        );
+        answers = await change(answers, save);
       }
       if (random() > 0.6 || !(await store.load(draftId))) return;
       await markCompleted(db, draftId, COMPLETE);
@@ -339,7 +341,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const db = rig.db(phone);
       const texts = lines.map(({ text }) => text);
       if (texts.length === 0) return;
-      expect(looks ? texts : []).toEqual([]);
+      expect(looks === 'browser' ? texts : []).toEqual([]);
       tell(texts);
       if (held && random() < 0.5) await retryHeldDraft(db, held.id);
       else if (deletable) expect(await deleteUnsentDraft(db, deletable.id)).toBe(true);
@@ -352,7 +354,7 @@ describe.each(MODES)('%s', (_, { phones = 1, offline = 0, refuses, cancels, brea
       const { projectId } = PLACE;
       if (action.type === 'case') return openCase(phone, { deathId: action.deathId });
       if (action.type === 'registration') return openCase(phone, { clientDeathId: action.clientDeathId });
-      if (action.type === 'revise') return rig.offline ? undefined : revise(phone, action.source);
+      if (action.type === 'revise') return rig.offline || looks === 'phone' ? undefined : revise(phone, action.source);
       const { id: draftId } = action.draft;
       if (action.type === 'reopen' && (await reopenCompletedDraft(rig.db(phone), userId, draftId)) !== 'reopened')
         return;

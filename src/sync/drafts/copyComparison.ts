@@ -1,7 +1,14 @@
 // An interview on the phone beside the server's copy: what each has of its own, and whether the family has refused since.
 import { builtInQuestionnaire } from '../../definitions/builtInQuestionnaire';
 import type { LastChange } from '../../model/access';
-import type { Answers, CompletedDraft, DraftEnvelope, DraftRow, InterviewPrefill } from '../../model/draft';
+import {
+  type Answers,
+  type CompletedDraft,
+  type DraftEnvelope,
+  type DraftRow,
+  type InterviewPrefill,
+  ONLY_TURNED,
+} from '../../model/draft';
 import { changesBetween, changesGiven } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { byServerClock } from '../../server/phoneClock';
@@ -12,7 +19,7 @@ import { META } from '../../store/db/metaKeys';
 import { getDraftPrefill } from '../../store/drafts/draftLists';
 import { withInterviewerRecall } from '../../store/drafts/interviewerRecall';
 import { hashInAnyOrder, knownVersions } from '../../store/drafts/knownVersions';
-import { automaticNames, filledIn, initialDataFromPrefill } from '../../store/drafts/prefill';
+import { automaticNames, filledIn, hasGivenAnswers, initialDataFromPrefill } from '../../store/drafts/prefill';
 import type { ServerDraftSummary } from './serverDrafts';
 
 /** The server adds the outcome. */
@@ -128,3 +135,19 @@ export const mayBeRefusal = ({ answers, lastChange }: Pick<OpenCopy, 'answers' |
 /** Consent that was given after a refusal is news whatever the answers are. */
 export const isConsentNew = async (db: StoreHandle, draftId: string): Promise<boolean> =>
   (await getMeta(db, META.resumeAfterConsent + draftId)) === true;
+
+/**
+ * Whether anybody has answered or cleared anything here since phone and server agreed. What the form or the registration
+ * fills in doesn't count. Who agrees again after a refusal begins anew, and what was answered earlier stays gone.
+ */
+export async function isAnswered(db: StoreHandle, known: Agreement, { data }: DraftEnvelope): Promise<boolean> {
+  if (!known.base_answers && (await isConsentNew(db, known.id))) return true;
+  if (known.draft_sync_dirty === ONLY_TURNED) return false;
+  const agreed: Answers = JSON.parse(known.base_answers ?? '{}');
+  const changes = Object.entries(changesGiven(agreed, data)).map(([name, answer]) => [name, answer ?? agreed[name]]);
+  return hasGivenAnswers(
+    await builtInQuestionnaire([]),
+    Object.fromEntries(changes),
+    await getDraftPrefill(db, known.id),
+  );
+}

@@ -17,6 +17,7 @@ import { getDraftPrefill } from '../../store/drafts/draftLists';
 import { forgetEarlierVersions, hashInAnyOrder, noteVersions } from '../../store/drafts/knownVersions';
 import { isDraftOpen } from '../../store/drafts/openDrafts';
 import { isRefusal } from '../upload/uploadErrors';
+import { isAnswered } from './copyComparison';
 import {
   answersHeld,
   keepServerDraftId,
@@ -73,11 +74,12 @@ async function sendSnapshot(
 ): Promise<SnapshotReply> {
   const { id, project_id, site_id, org_unit_id, death_id, updated_at, base_updated_at } = item;
   const answersJson = JSON.stringify(local.data);
+  const hasNews = await isAnswered(db, item, local);
   const send = async (): Promise<SnapshotReply> => {
     const answersHash = await sha256Hex(answersJson);
     await noteVersions(db, id, [hashInAnyOrder(local.data), answersHash]);
-    // Without a reply nobody knows which answers the server has.
-    await db.runAsync('UPDATE drafts SET base_answers = NULL WHERE id = ?', [id]);
+    // Without a reply nobody knows which answers the server has, unless none is new.
+    if (hasNews) await db.runAsync('UPDATE drafts SET base_answers = NULL WHERE id = ?', [id]);
     const { status, body } = await authedRequest(accountId, `${INTAKE_API}/drafts/sync`, {
       method: 'POST',
       projectId: project_id ?? undefined,

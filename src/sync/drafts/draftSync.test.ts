@@ -197,6 +197,13 @@ const origins = {
     await answer(other, {}, otherDb);
     await sync(other, otherDb);
   },
+  /** Read on the phone, which doesn't know that this has arrived. */
+  unheardLook: async (id: string) => {
+    await origins.shared(id);
+    await answer(id, { Id10017: 'Meera', Id10051: 'yes' });
+    phone.server.misbehave({ path: SYNC, drop: 'after' });
+    await expect(sync(id)).rejects.toThrow();
+  },
   /** In the browser, after a save on the phone that never arrived. */
   unheard: async (id: string) => {
     await answer(id, KNOWN);
@@ -238,6 +245,43 @@ test.each([
     expect([held.Id10018, (await stored(id)).Id10018]).toEqual([surname, surname]);
   },
 );
+
+const heldAnswers = (): Answers => JSON.parse(onServer()[0]?.answers_json ?? '');
+test.each([
+  ['was only opened', origins.apart, [{ Id10010: 'Asha Namuna', Id10051: 'yes' }]],
+  ['was opened on the page of the narrative', origins.apart, [FILLED_IN]],
+  ['was only opened after it had begun there', origins.begunThere, [{ Id10051: 'yes' }]],
+  ['was leafed through', origins.shared, [{ Id10017: 'Meera', narr_language: 'english' }]],
+  ['was only read, before a lost reply', origins.unheardLook, [{ Id10017: 'Meera', Id10051: 'yes' }]],
+  [
+    'got an answer that was taken back after a lost reply',
+    origins.unheardLook,
+    [{ Id10017: 'Meera', Id10149: 'no' }, { Id10017: 'Meera' }],
+  ],
+  ['got an answer that was taken back', origins.shared, [{ Id10017: 'Meera', Id10149: 'no' }, { Id10017: 'Meera' }]],
+])('an interview that %s here replaces no answer from the browser', async (_, begin, saves) => {
+  const id = crypto.randomUUID();
+  await begin(id);
+  changeInBrowser(saved({ ...agreed, ...KNOWN, Id10147: 'yes' }));
+  for (const answers of saves) await answer(id, answers);
+  expect(await sync(id)).toMatchObject({ applied: true, conflict: true });
+  expect([heldAnswers().Id10147, (await stored(id)).Id10147]).toEqual(['yes', 'yes']);
+});
+
+test('who agrees again after a refusal replaces what was answered before, and nothing later', async () => {
+  const id = crypto.randomUUID();
+  await origins.apart();
+  await setMeta(phone.db, META.resumeAfterConsent + id, true);
+  for (const [there, left] of [
+    ['yes', undefined],
+    ['no', 'no'],
+  ]) {
+    changeInBrowser(saved({ ...agreed, ...KNOWN, Id10147: there }));
+    await answer(id, KNOWN);
+    await sync(id);
+    expect(heldAnswers().Id10147).toBe(left);
+  }
+});
 
 test('an interview that was only opened elsewhere replaces no answer, also when the server tells nothing of that', async () => {
   phone.intercept('', (reply) => ({ ...reply, last_change: undefined }));
@@ -314,20 +358,6 @@ test('a mere look replaces nothing when the questionnaire doesn’t take the acc
   changeInBrowser(saved({ ...agreed, ...KNOWN, ...FILLED_IN }));
   expect(await sync(id)).toMatchObject({ conflict: false });
   expect(await stored(id)).toHaveProperty('Id10147');
-});
-
-test('a page that was turned replaces no answer from the browser', async () => {
-  const id = crypto.randomUUID();
-  await answer(id, { Id10017: 'Meera' });
-  await sync(id);
-  changeInBrowser({ answers_json: JSON.stringify({ Id10013: 'yes', Id10017: 'Browser' }), answers_sha256: null });
-  // The form suggests it on the page of the narrative.
-  await answer(id, { Id10017: 'Meera', narr_language: 'english' });
-  expect(await sync(id)).toMatchObject({ applied: true, conflict: true });
-  expect([await stored(id), JSON.parse(onServer()[0]?.answers_json ?? '')]).toMatchObject([
-    { Id10017: 'Browser' },
-    { Id10017: 'Browser' },
-  ]);
 });
 
 test('whose answers were replaced hears of it also when the interview is submitted before it is opened again', async () => {

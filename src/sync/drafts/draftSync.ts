@@ -35,6 +35,7 @@ import {
   begunAt,
   hasMore,
   hasMoreGiven,
+  isAnswered,
   isChangedElsewhere,
   isConsentNew,
   isTakenBack,
@@ -196,7 +197,7 @@ async function takeOver(
   defaults?: DraftDefaults,
 ): Promise<DraftSyncResult> {
   const { id: draftId, base_updated_at: known } = item;
-  if (!fetched || !known || !isLater(fetched.draft.updated_at, known)) return nothingDone(draftId);
+  if (!fetched || (known && !isLater(fetched.draft.updated_at, known))) return nothingDone(draftId);
   return (await storeServerWinner(db, item, fetched, defaults)) ? agreed(draftId, true) : localKept(draftId);
 }
 
@@ -224,10 +225,9 @@ async function sendOver(
 ): Promise<DraftSyncResult> {
   const copy = { ...held, answers: answersHeld(held.envelope) };
   const isChanged = await isChangedElsewhere(db, item, copy, local.data);
-  const wasTakenBack = await isTakenBack(db, item, copy, local);
-  const isOnlyTurned = item.draft_sync_dirty === ONLY_TURNED && !(await isConsentNew(db, item.id));
-  if (isOnlyTurned && isChanged !== false) return takeOver(db, item, held);
-  if (wasTakenBack) {
+  // Who only looked has saved later too, but replaces nothing from elsewhere.
+  if (isChanged !== false && !(await isAnswered(db, item, local))) return takeOver(db, item, held);
+  if (await isTakenBack(db, item, copy, local)) {
     // What was answered before the refusal goes here too. Anything later stays on the phone until the interview is finished.
     const isOlder = Date.parse(held.draft.updated_at) > byServerClock(item.updated_at);
     if (!item.server_draft_id || !isOlder) {
