@@ -45,6 +45,26 @@ test('a death is registered in a unit of its project', async () => {
   expect([...deaths.values()]).toMatchObject([{ ...IN_CEDAR_BLOCK, fields: { deceased_name: 'Ramesh Misal' } }]);
 });
 
+test('the respondent is asked again when the project has a new notice since the page was opened', async () => {
+  const { state, misbehave } = openBrowserApp('/death-registration', PRACTICE.interviewer);
+  await fillRegistration('Ramesh Misal');
+  misbehave({ method: 'POST', path: '*/deaths', status: 422, code: 'consent_notice_unavailable' });
+  for (const button of ['Save', 'Select all', 'Respondent agrees', 'Save']) await press(button);
+  await waitFor(() => expect(state.deaths.size).toBe(1));
+});
+
+test('consent can be recorded when the project asks for it since the page was opened', async () => {
+  const { state, asked } = openCorrection();
+  const project = state.projects.get(PRACTICE.projects.flat.projectId);
+  Object.assign(project ?? {}, { consent_required: false });
+  await waitFor(() => expect(asked.join()).toContain('consent-config'));
+  fireEvent.change(await screen.findByLabelText('Informant name'), { target: { value: 'Hari Misal' } });
+  await press('Undetermined');
+  Object.assign(project ?? {}, { consent_required: true });
+  for (const button of ['Save', 'Select all', 'Respondent agrees', 'Save']) await press(button);
+  await screen.findByText(/^Saved/);
+});
+
 test('numbers that could not be loaded are asked for again, and the form stays', async () => {
   clearIdentifierTypeCache();
   const { misbehave } = openBrowserApp('/death-registration', PRACTICE.interviewer);

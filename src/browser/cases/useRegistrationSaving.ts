@@ -141,10 +141,13 @@ export function useRegistrationSaving(page: RegistrationPage) {
       change({ dirty: false, edited: { ...edited, locked: true } });
       text = t('supervisionDeathNotEditable');
     } else if (is(422, 'consent_required_for_informant')) {
-      // Without its configuration the page has no consent step that could lift this.
-      if (!consent.config) void consent.reload();
+      // Without its configuration, or with an outdated one, the page has no consent step that could lift this.
+      if (!consent.config?.consent_required) void consent.reload();
       text = t('stationConsentBlocked');
     } else if (is(422, 'consent_notice_unavailable')) {
+      // The project may have another notice since the page was opened.
+      if (!consent.isStation) change({ decision: undefined });
+      void consent.reload();
       text = t('stationConsentNoNotice');
     } else if (!consent.isStation && is(422, 'consent_required', 'consent_conflict')) {
       change({ decision: undefined });
