@@ -76,6 +76,26 @@ test('numbers that could not be loaded are asked for again, and the form stays',
   screen.getByDisplayValue('Ramesh Misal');
 });
 
+test('a number that the project needs since the page was opened is asked for', async () => {
+  clearIdentifierTypeCache();
+  onTestFinished(clearIdentifierTypeCache);
+  const { state } = openBrowserApp('/death-registration', PRACTICE.interviewer);
+  await fillRegistration('Ramesh Misal');
+  await screen.findByLabelText('Household number');
+  const project = state.projects.get(PRACTICE.projects.flat.projectId);
+  const types = project?.identifier_types.map((type) => ({
+    ...type,
+    code: `NEW_${type.code}`,
+    required_at_report: true,
+  }));
+  Object.assign(project ?? {}, { identifier_types: types?.slice(1) });
+  await press('Save');
+  await waitFor(() => expect(screen.queryByLabelText(/^Death registration number/)).toBeNull());
+  fireEvent.change(screen.getByLabelText(/^Household number/), { target: { value: '1204' } });
+  await press('Save');
+  await waitFor(() => expect(state.deaths.size).toBe(1));
+});
+
 test('a look at the reported deaths leaves a registration as it was typed', async () => {
   openBrowserApp('/death-registration', PRACTICE.interviewer);
   await fillRegistration('Ramesh Misal');

@@ -9,6 +9,7 @@ import { useStableCallback } from '../../lib/useStableCallback';
 import { ApiError } from '../../model/errors';
 import { randomUUID } from '../../platform/crypto';
 import { hasInterviewRegistrationAccess } from '../../server/accessSummary';
+import { clearIdentifierTypeCache } from '../../server/browser/identifierRequests';
 import { identifierFieldErrors } from '../../store/cases/identifiers';
 import { registrationNeedsAgeConfirmation } from '../../store/cases/registrationRules';
 import { startDraftAt } from '../interview/draftStart';
@@ -154,7 +155,13 @@ export function useRegistrationSaving(page: RegistrationPage) {
       void consent.reload();
       text = t('consentRegistrationBlocked');
     } else {
-      change({ identifierErrors: identifierFieldErrors(error) });
+      const identifierErrors = identifierFieldErrors(error);
+      change({ identifierErrors });
+      // The project may have other numbers since they were loaded.
+      if (hasEntries(identifierErrors)) {
+        clearIdentifierTypeCache();
+        void page.reloadTypes();
+      }
       setWasRefused(isFaulted(error));
     }
     say({ error: text });
