@@ -285,7 +285,8 @@ export async function deleteFinishedElsewhere(
     if (isDraftOpen(draftId)) return;
     const { changes } = await tx.runAsync(
       `DELETE FROM drafts WHERE id = ? AND envelope = ? AND completed = 0 AND (draft_sync_dirty = 0 OR ?)
-        AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NULL)
+        AND NOT EXISTS (SELECT 1 FROM attachments WHERE draft_id = drafts.id AND uploaded_at IS NULL
+          AND instr(lower(envelope), lower(attachments.id)) > 0)
         AND NOT EXISTS (SELECT 1 FROM offline_coding WHERE client_draft_id = drafts.id)`,
       [draftId, envelope, Number(hasArrived)],
     );

@@ -485,12 +485,13 @@ const photo = {
   ext: 'jpg',
   bytes: new Uint8Array(3),
 } as const;
+const WITH_PHOTO = { Id10019: 'female', imagenarr: 'vir-ur-attachment:p1' };
 test.each([
   ['was finished elsewhere leaves the phone', 'submitted', () => {}, null],
   [
     'was finished elsewhere leaves the phone although the last push had no reply',
     'submitted',
-    (draftId: string) => answer(draftId, { Id10019: 'female' }),
+    (draftId: string) => answer(draftId, WITH_PHOTO),
     null,
   ],
   [
@@ -512,6 +513,12 @@ test.each([
     { draft_sync_blocked: 1 },
   ],
   [
+    'was finished after its photo had been replaced elsewhere leaves the phone',
+    'submitted',
+    (draftId: string) => saveAttachment(phone.db, { ...photo, id: 'p0', draftId, projectId: 'RIVER' }),
+    null,
+  ],
+  [
     'was finished while its certificate was begun on the phone stays',
     'submitted',
     (draftId: string) => setMeta(phone.db, META.codingDraft + draftId, { cause: 'I21' }),
@@ -521,7 +528,7 @@ test.each([
   ['was deleted in the browser stays', 'discarded', () => phone.server.state.drafts.clear(), { draft_sync_blocked: 1 }],
 ])('an interview that %s', async (_, status, prepare, row) => {
   const id = crypto.randomUUID();
-  await answer(id, { Id10019: 'female' });
+  await answer(id, WITH_PHOTO);
   await sync(id);
   Object.assign(onServer()[0] ?? {}, { status });
   await prepare(id);
