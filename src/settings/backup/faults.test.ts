@@ -110,8 +110,10 @@ test.each(faultSeeds)('seed %i: a restore mixes no versions and replaces none un
     for (const [id, theirs] of backup.work) {
       const ours = work.get(id);
       if (!ours) work.set(id, theirs);
-      else if (!differ(ours, theirs)) work.set(id, { ...ours, note: ours.note ?? theirs.note });
-      else {
+      else if (!differ(ours, theirs)) {
+        const { note, changedAt } = ours.note === null ? theirs : ours;
+        work.set(id, { ...ours, note, changedAt: Math.max(ours.changedAt, changedAt) });
+      } else {
         const question = theirs.changedAt > ours.changedAt ? 'newer_in_file' : 'newer_local';
         questions[question] = (questions[question] ?? 0) + 1;
         if (replaces[question] && id !== openId) work.set(id, theirs);
