@@ -82,6 +82,19 @@ test('an unfinished date holds the page, whatever the other answers are', async 
   expect(screen.getByTestId('problem-born')).toBeTruthy();
 });
 
+test('whoever has begun to type elsewhere is not taken to a question', async () => {
+  vi.useFakeTimers();
+  const serverProblems = [{ question: 'story', message: 'Too short' }];
+  const { controller } = await drawForm(interview, { serverProblems, initialData: { story: 'x', fever: 'no' } });
+  act(() => controller().showProblems());
+  await settle();
+  await press('problem-go-story');
+  const day = screen.getByTestId('question-born-day');
+  act(() => day.focus());
+  await act(() => vi.advanceTimersByTimeAsync(200));
+  expect(document.activeElement).toBe(day);
+});
+
 test('the way to a problem leads to its question, or to the one that hides it', async () => {
   vi.useFakeTimers();
   const serverProblems = [{ question: 'story', message: 'Too short' }, { message: 'Case is closed' }];

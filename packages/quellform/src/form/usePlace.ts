@@ -80,6 +80,8 @@ export function usePlace(view: FormView, section: string) {
   useEffect(() => {
     if (!wanted || view !== 'form') return;
     const { question } = wanted;
+    const focused = () => domElement(page.outer)?.ownerDocument.activeElement;
+    const before = focused();
     let retries = FOCUS_RETRIES;
     let callOff = () => {};
     const wait = (delay: number) => {
@@ -87,6 +89,9 @@ export function usePlace(view: FormView, section: string) {
       callOff = () => clearTimeout(timer);
     };
     const arrive = () => {
+      const now = focused();
+      // Whoever has begun to type elsewhere meanwhile stays there.
+      if (now !== before && now?.matches('input, textarea')) return setWanted(undefined);
       const row = page.rows.get(question);
       scrollToRow(question);
       if (domElement(row)) domElement(row)?.querySelector<HTMLElement>(FIELD)?.focus({ preventScroll: true });
