@@ -188,15 +188,18 @@ function BirthBlock(props: Props) {
 }
 
 function ConsentCard(props: Props) {
-  const { consent, form, setForm } = props.page;
+  const { consent, form, say, setForm } = props.page;
   const { change, readOnly } = editingOf(props);
   const [unconfirmed, setUnconfirmed] = useState<ConsentEnvelope>();
   /** A refusal has yet to be saved, as what was entered before it had. */
-  const recordWebConsent = (decision: ConsentEnvelope) =>
+  function recordWebConsent(decision: ConsentEnvelope): void {
+    // The last save may have asked for it.
+    say();
     setForm((held) => ({
       ...(decision.decision === 'refused' ? { ...emptyForm(held.place), edited: held.edited, dirty: true } : held),
       decision,
     }));
+  }
   /** A refusal removes what was entered, so a slip must not be enough. */
   const decide = (decision: ConsentEnvelope) =>
     decision.decision === 'refused' && form.dirty ? setUnconfirmed(decision) : recordWebConsent(decision);

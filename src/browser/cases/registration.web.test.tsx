@@ -49,7 +49,11 @@ test('the respondent is asked again when the project has a new notice since the 
   const { state, misbehave } = openBrowserApp('/death-registration', PRACTICE.interviewer);
   await fillRegistration('Ramesh Misal');
   misbehave({ method: 'POST', path: '*/deaths', status: 422, code: 'consent_notice_unavailable' });
-  for (const button of ['Save', 'Select all', 'Respondent agrees', 'Save']) await press(button);
+  await press('Save');
+  await screen.findByText(/^Record the respondent's consent decision/);
+  for (const button of ['Select all', 'Respondent agrees']) await press(button);
+  expect(screen.queryByRole('alert')).toBeNull();
+  await press('Save');
   await waitFor(() => expect(state.deaths.size).toBe(1));
 });
 

@@ -149,7 +149,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
       // The project may have another notice since the page was opened.
       if (!consent.isStation) change({ decision: undefined });
       void consent.reload();
-      text = t('stationConsentNoNotice');
+      text = t(consent.isStation ? 'stationConsentNoNotice' : 'consentRegistrationBlocked');
     } else if (!consent.isStation && is(422, 'consent_required', 'consent_conflict')) {
       change({ decision: undefined });
       void consent.reload();
