@@ -164,6 +164,14 @@ test('a refusal asks before it empties the form, can be taken back, and is saved
   expect([deaths.size, [...refusals.values()]]).toMatchObject([0, [{ ...IN_CEDAR_BLOCK, answers }]]);
 });
 
+test('a refusal can be saved when the project has a new notice since the page was opened', async () => {
+  const { state, misbehave } = openBrowserApp('/death-registration', PRACTICE.reporter);
+  await press('Respondent refuses');
+  misbehave({ path: '*/refusals', status: 422, code: 'consent_notice_unavailable' });
+  for (const button of ['Save refusal', 'Respondent refuses', 'Save refusal']) await press(button);
+  await waitFor(() => expect(state.refusals.size).toBe(1));
+});
+
 test('whoever interviews nobody goes on to the reported deaths, and each refusal counts', async () => {
   const { state } = openBrowserApp('/death-registration', PRACTICE.reporter);
   for (const group of ['65+', 'Child']) {

@@ -22,6 +22,7 @@ import {
   registrationBody,
   registrationChanges,
   without,
+  withoutRefusal,
 } from './registrationForm';
 import {
   createRegistration,
@@ -236,6 +237,11 @@ export function useRegistrationSaving(page: RegistrationPage) {
           await postRefusal(body, csrf).then(
             () => leaveRefusal(t('consentRecordedRefused')),
             (error: unknown) => {
+              // The respondent refused an outdated notice, and has to hear the project's present one.
+              if (error instanceof ApiError && error.code === 'consent_notice_unavailable') {
+                page.setForm(withoutRefusal);
+                return showFailure(error);
+              }
               setWasRefused(isFaulted(error));
               say({ error: browserErrorText(error) });
             },
