@@ -129,7 +129,9 @@ function Menu({ session }: { session: ClientBootstrap }) {
   const signOut = () =>
     guardedNavigate(async () => {
       closeDrawer();
-      const left = await logout().catch((error) => toast.show({ kind: 'error', text: browserErrorText(error) }));
+      const left = await logout().catch((error) =>
+        toast.show({ kind: 'error', text: `${t('stillSignedIn')} ${browserErrorText(error)}` }),
+      );
       if (!left) withdrawLeave();
     });
 

@@ -53,6 +53,14 @@ test('a page restored by "Back" stays covered until the server has said whose it
   screen.getByRole('tablist');
 });
 
+test('whoever signs out while the server is away learns that they are still signed in', async () => {
+  const { misbehave } = openBrowserApp('/collection', PRACTICE.interviewer);
+  await press('More');
+  misbehave({ path: '/api/v1/me/access', status: 503 });
+  await press('Sign out');
+  await screen.findByText(/^You are still signed in\./);
+});
+
 test('a local station works while its computer has no network', async () => {
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
   onTestFinished(() => {

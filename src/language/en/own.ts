@@ -54,6 +54,7 @@ export const ownTexts = {
   revisionMergedBoth: 'These answers had been corrected as well, and are now as you entered them: {questions}',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
   webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
+  stillSignedIn: 'You are still signed in.',
   browserSignedOut: 'You have been signed out. What you typed is still here: keep this page open, sign in again in the new tab with the same account, then come back.',
   dateNotTaken: 'That date is incomplete or does not exist. Nothing was changed.',
   dateBefore1900: 'That date is before 1900. Type all four digits of the year. Nothing was changed.',
