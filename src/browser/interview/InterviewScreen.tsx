@@ -27,7 +27,7 @@ import {
   TaggedNote,
   WelcomeCard,
 } from './interviewPanels';
-import { savedStatusText } from './interviewTexts';
+import { savedStatusText, unsavedRevisionText } from './interviewTexts';
 import { type InterviewProps, useInterview } from './useInterview';
 import { useInterviewOpening } from './useInterviewOpening';
 
@@ -151,7 +151,7 @@ function Questionnaire({ interview, page }: { interview: OpenInterview; page: Re
   // biome-ignore lint/correctness/useExhaustiveDependencies: the texts change with the packs
   const uiTranslations = useMemo(() => {
     // The form's store holds a revision in memory only.
-    const draftSaved = revision.isChanged ? t('revisionUnsavedWarning') : '';
+    const draftSaved = revision.isChanged ? unsavedRevisionText() : '';
     return interviewUiTranslations(runtime, server ? {} : { draftSaved, draftId: draftSaved });
   }, [runtime, packRevision, server, revision.isChanged]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: its text changes with the language

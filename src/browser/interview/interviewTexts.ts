@@ -62,6 +62,9 @@ export function revisionErrorText(error: unknown): string {
   return definitionErrorText(error) ?? (key ? t(key) : browserErrorText(error));
 }
 
+/** A revision has no draft: only its completion saves anything. */
+export const unsavedRevisionText = (): string => `${t('revisionUnsavedWarning')} ${t('revisionSaveHint')}`;
+
 /** The server's refusal of a submission, as the form lists it. */
 export function submissionProblems(error: ApiError): ServerProblem[] | undefined {
   const fallback = t('refusalNotAcceptedNoReason');

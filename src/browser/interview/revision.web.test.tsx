@@ -32,6 +32,7 @@ test('what others correct while an interview is revised stays, and so do the own
   );
   const familyName = await screen.findByTestId('question-card-Id10018', undefined, { timeout: 20_000 });
   fireEvent.change(familyName.querySelector('input') as HTMLElement, { target: { value: 'Misal' } });
+  await screen.findByText(/^This revision has unsaved changes.*press "Complete"\.$/);
   correctOnServer(state, interview, { Id10017: 'Savita', Id10018: 'Corrected' });
 
   await press('Correct an interviewer entry');

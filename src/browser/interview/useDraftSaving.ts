@@ -20,7 +20,7 @@ import { useNavigationGuard } from '../shell/useNavigationGuard';
 import { draftReloadUrl } from './draftReload';
 import { serialise } from './draftSections';
 import type { OpenInterview } from './interviewLoading';
-import { interviewErrorText, revisionErrorText } from './interviewTexts';
+import { interviewErrorText, revisionErrorText, unsavedRevisionText } from './interviewTexts';
 import type { FinalSave } from './useInterviewOpening';
 
 interface SavingInputs {
@@ -115,7 +115,7 @@ export function useDraftSaving({ interview, returnRoute, onClosed, sendAttachmen
     try {
       await saveAll();
       if (server || !edit.unsaved) return true;
-      change({ error: t('revisionUnsavedWarning') });
+      change({ error: unsavedRevisionText() });
     } catch (error) {
       change({ saveFailed: true });
       report(error);

@@ -52,6 +52,7 @@ export const ownTexts = {
   revisionOvertakenSync: 'This interview was corrected after you began to revise it, so your revision was not sent. Open it under Interviews and revise it again: your changes are then entered into the corrected interview.',
   revisionMerged: 'This interview was corrected after you opened it, so nothing was sent yet. Your changes are now entered into the corrected interview. Check it, then complete it again.',
   revisionMergedBoth: 'These answers had been corrected as well, and are now as you entered them: {questions}',
+  revisionSaveHint: 'To save them, go to the last section and press "Complete".',
   correctionLost: 'The phone was locked before your changes to an interview were sent, so they are lost. Open the interview again and enter them once more.',
   webAttachmentsElsewhere: 'These questions have a file that is not in this browser: {questions}. Finish the interview where the file was made (it may be on a phone), or attach it again.',
   stillSignedIn: 'You are still signed in.',
