@@ -104,11 +104,14 @@ export class DraftRequests {
     } catch (error) {
       if (!isStale(error)) throw error;
       const { draft, envelope } = await this.read(draftId);
-      const isOwn =
-        draft.status === 'submitted' && this.submitted.has(hashInAnyOrder((envelope.data ?? {}) as Answers));
+      const isOwn = draft.status === 'submitted' && this.hasSubmitted((envelope.data ?? {}) as Answers);
       if (!isOwn || draft.updated_at === updatedAt) throw error;
       return send(draft.updated_at);
     }
+  }
+
+  hasSubmitted(answers: Answers): boolean {
+    return this.submitted.has(hashInAnyOrder(answers));
   }
 
   /** Another tab or a phone may have submitted the interview that is still open here. */

@@ -191,6 +191,7 @@ export async function loadInterview({ runtime, bootstrap, services, params, isCu
         csrf,
         userId: user.user_id,
         sectionOf: sectionMapOf(instrument.questions),
+        ends: instrument.questions.flatMap(({ name, sourceType }) => (sourceType === 'end' ? name : [])),
         initialData,
         initialDataVersion: draft.updated_at,
         definitionPin: pin,

@@ -395,6 +395,27 @@ test('a submission waits for its files, and goes through when another tab has su
   expect(browser.kept.size).toBe(0);
 });
 
+test('an interview that was corrected and submitted elsewhere is not submitted again as it was before', async () => {
+  const draft = await start();
+  const submit = submitFrom(draft);
+  const tab = await draft.open({ ends: ['end'] });
+  await tab.write({ age: 60 });
+  await submit(await draft.open(), 61);
+  const ending = { ...tab, write: (answers: object) => tab.write({ ...answers, end: 'now' }) };
+  for (const _ of [1, 2]) await expect(submit(ending, 60)).rejects.toMatchObject({ code: 'draft_submitted' });
+  expect(draft.onServer()).toEqual({ age: 61 });
+});
+
+test('a late answer in an open tab takes back no correction that was submitted elsewhere', async () => {
+  const draft = await start();
+  const tab = await draft.open();
+  await tab.write({ age: 60 });
+  await submitFrom(draft)(await draft.open(), 61);
+  const answering = { ...tab, write: () => tab.write({ age: 60, fever: 'yes' }) };
+  await expect(submitFrom(draft)(answering, 60)).rejects.toMatchObject({ code: 'draft_submitted' });
+  expect(draft.onServer()).toEqual({ age: 61 });
+});
+
 test('a submission whose reply was lost is repeated on what the server has since', async () => {
   const draft = await start();
   const { browser, open, record } = draft;

@@ -16,7 +16,7 @@ import {
   withDefinitionPin,
 } from '../../model/draft';
 import { ApiError, type CsrfContext } from '../../model/errors';
-import { isOnlyRead } from '../../model/revisionVersions';
+import { changesGiven, isOnlyRead } from '../../model/revisionVersions';
 import { readLastChange } from '../../server/accessSummary';
 import { ACCESS_PATH, isSignedOutError, requestClientJson } from '../../server/api';
 import { ErrorCode } from '../../server/errorCodes';
@@ -46,6 +46,8 @@ export interface ServerDraftStoreOptions extends LocaleMetadata {
   /** Whose answers these are: after a new sign-in they are sent only for the same user. */
   userId: string;
   sectionOf: SectionMap;
+  /** The questions that each completion answers anew. */
+  ends?: readonly string[] | undefined;
   /** Laid under the server's answers, as long as the draft is still at `initialDataVersion`. */
   initialData?: Answers | undefined;
   initialDataVersion?: string | undefined;
@@ -94,6 +96,8 @@ export class ServerDraftStore {
    * the server's copy, which would then win over what a phone has not sent yet.
    */
   private untouched: Answers | undefined;
+  /** The form's answers when the server last had them. */
+  private savedAnswers: Answers = {};
   private hasFormOpened = false;
   private staleKept: { data: Answers; change: LastChange } | undefined;
 
@@ -189,6 +193,16 @@ export class ServerDraftStore {
     return this.requests.submit(this.draftId ?? '', answers, this.serverUpdatedAt, send);
   }
 
+  /** Whether these answers were submitted elsewhere, and what is open here adds nothing or would take back later ones. */
+  isOvertakenBy(submitted: Answers): boolean {
+    if (this.requests.hasSubmitted(submitted)) return false;
+    const stamped = ['interview_outcome', ...(this.options.ends ?? [])];
+    const changed = (answers: Answers) =>
+      Object.keys(changesGiven(this.savedAnswers, answers)).filter((name) => !stamped.includes(name));
+    const own = changed(this.latestDraft?.data ?? {});
+    return own.length === 0 || changed(submitted).some((name) => !own.includes(name));
+  }
+
   /** Lifts the server's refusal of the draft, unless the questionnaire's own consent question says "no". */
   async resumeAfterConsentGrant(): Promise<void> {
     const { draftId, loadedEnvelope, language, definitionPin: pin, workflowTimeline: timeline } = this;
@@ -264,6 +278,7 @@ export class ServerDraftStore {
     this.hasFormOpened = true;
     if (this.untouched === undefined) return false;
     this.untouched = answers;
+    this.savedAnswers = answers;
     return true;
   }
 
@@ -513,6 +528,7 @@ export class ServerDraftStore {
       const hasNoAnswers = changes.sections.size === 0 && this.initialDataVersion === this.serverUpdatedAt;
       if (hasNoAnswers) this.initialDataVersion = saved.updated_at;
       this.serverUpdatedAt = saved.updated_at;
+      this.savedAnswers = draft.data;
       this.baselineMetadata = metadata;
       if (timeline === this.workflowTimeline) this.isEventDue = false;
       changes.acknowledge();

@@ -3,6 +3,7 @@ import type { ValidationResult } from '@corvelle/quellform/browser';
 import type { Answers } from '../../model/draft';
 import { ApiError } from '../../model/errors';
 import { type ClientBootstrap, type SubmitDraftReply, submitDraft } from '../../server/browser/intakeRequests';
+import { ErrorCode } from '../../server/errorCodes';
 import { attachmentIdOf } from '../attachments/attachmentPlatform';
 import { readDraft } from './draftOpening';
 import type { ServerDraftStore } from './serverDraftStore';
@@ -22,21 +23,22 @@ export async function submitInterview(
   { bootstrap: { csrf, links }, draftId, server, save, sendAttachments }: Submission,
   { valid, issues, data }: Pick<ValidationResult, 'valid' | 'issues' | 'data'>,
 ): Promise<{ waiting: number } | { reply: SubmitDraftReply }> {
-  /** False for a draft that was submitted meanwhile: it takes no save, and the submission's reply says what counts. */
+  /** Gives what was submitted meanwhile: such a draft takes no save, and the submission's reply says what counts. */
   const saved = (write: Promise<void>) =>
     write.then(
-      () => true,
+      () => undefined,
       async (error: unknown) => {
         if (!(error instanceof ApiError) || error.status !== 409) throw error;
         const detail = await readDraft(links.intakeDrafts, draftId, csrf).catch(() => undefined);
         if (detail?.draft.status !== 'submitted') throw error;
-        return false;
+        return detail.envelope.data ?? {};
       },
     );
-  const isOpen = await saved(save());
+  let submitted = await saved(save());
   const waiting = await sendAttachments();
   if (waiting > 0) return { waiting };
-  if (isOpen) await saved(server.recordTimelineEvent('submit_started'));
+  submitted ??= await saved(server.recordTimelineEvent('submit_started'));
+  if (submitted && server.isOvertakenBy(submitted)) throw new ApiError(409, ErrorCode.DRAFT_SUBMITTED);
   const reply = await server.submit(data, (updatedAt) =>
     submitDraft(links.intakeDrafts, draftId, { valid, issues, data }, csrf, updatedAt),
   );
