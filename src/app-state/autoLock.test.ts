@@ -37,10 +37,14 @@ test.each([
   expect(events).toEqual(expected);
 });
 
-test('a clock that was set back meanwhile does not keep the phone open', () => {
+test.each([
+  ['before the app was left', 0, 1],
+  ['to the minute in which it was left', BACKGROUND_LOCK_MS + 1, BACKGROUND_LOCK_MS],
+])('a clock that was set back meanwhile %s does not keep the phone open', (_, away, setBack) => {
   const { lock, events } = autoLock();
   lock.appStateChanged('background');
-  vi.setSystemTime(Date.now() - 1);
+  vi.advanceTimersByTime(away);
+  vi.setSystemTime(Date.now() - setBack);
   lock.appStateChanged('active');
   expect(events).toEqual(['lock']);
 });

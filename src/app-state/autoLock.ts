@@ -14,7 +14,7 @@ export interface AutoLock {
 }
 
 /** Android can destroy the screens while the app is away and make new ones: they must know since when. */
-let awaySince: number | null = null;
+let awaySince: { time: number; elapsed: number } | null = null;
 
 export function createAutoLock(
   onLock: () => void,
@@ -51,13 +51,16 @@ export function createAutoLock(
     activity: arm,
     appStateChanged(state) {
       if (state !== 'active') {
-        awaySince ??= now();
+        awaySince ??= { time: now(), elapsed: performance.now() };
         return;
       }
-      const away = awaySince === null ? 0 : now() - awaySince;
+      const away = awaySince ? now() - awaySince.time : 0;
+      // Whoever finds the phone can set its clock back to the minute in which the app was left, but not this one. It
+      // stands still while the phone sleeps.
+      const elapsed = awaySince ? performance.now() - awaySince.elapsed : 0;
       awaySince = null;
       // Less than nothing: the clock was set back, and nobody knows how long it was.
-      if (away < 0 || away > BACKGROUND_LOCK_MS) onLock();
+      if (away < 0 || Math.max(away, elapsed) > BACKGROUND_LOCK_MS) onLock();
       arm();
     },
     stop: disarm,
