@@ -179,6 +179,11 @@ test.each([
   expect(await getCachedReferenceData(phone.db)).toEqual(pack);
 });
 
+test('a project without start values may leave them out', async () => {
+  phone.intercept(`/api/v1/intake/projects/${flat.projectId}/prefill-policy`, () => ({}));
+  expect(projectIdsOf(await refresh())).toContain(flat.projectId);
+});
+
 test('every project’s questionnaire is fetched ahead, and then no longer replaced by the built-in one', async () => {
   const check = () => refreshAuthorizedProjectDefinitions(phone.userId, phone.db);
   await expect(check()).rejects.toThrow('reference_data_required');

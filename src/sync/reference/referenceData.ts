@@ -44,6 +44,8 @@ const PROJECT = 'project';
 const UNITS = 'units';
 const ATTEMPT_AT = 'referenceDataAttemptAt';
 const TRAINING_PROJECT = 'training.project_id';
+/** What a server leaves out that has no start values to give. */
+const NO_PREFILL = { direct: {}, units: {}, answer_fields: {}, locked_fields: [] };
 const INTERVIEWER = 'interviewer';
 
 /** The account's training project as the store knows it; with an account, its requests are marked from now on. */
@@ -110,7 +112,7 @@ async function loadProject(accountId: string, db: StoreHandle, access: AccessPro
     ...(smartva_targets && { smartva_targets }),
     sites: interviewSites(access, web_intake_mode),
     form_options,
-    prefill_policy: policy as PrefillPolicy,
+    prefill_policy: { ...NO_PREFILL, ...(policy as PrefillPolicy) },
   };
   const translations: StoredEntry['translations'] = {};
   for (const locale of translatedLocales(project)) {
