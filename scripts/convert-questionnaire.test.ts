@@ -19,7 +19,7 @@ const book = workbook({
     ['end group'],
   ],
   choices: [
-    ['list_name', 'name', 'label::English (en)'],
+    ['list_name', 'name', 'label::en'],
     ['YES_NO', 'yes', 'Yes'],
     ['YES_NO', 'no', 'No'],
     ['language', 'en', 'English'],
@@ -66,6 +66,14 @@ test('a country may add questions of every type that the questionnaire can ask',
   ];
   const own = instrumentOf(questionnaireOf(workbook({ survey, choices: [['list_name']], settings }), 'own.xlsx'));
   expect(compileInstrumentDefinition(own).definition.questions).toHaveLength(types.length);
+});
+
+test('a workbook without English texts is refused, not converted to questions without words', () => {
+  const survey = [
+    ['type', 'name', 'label::French (fr)'],
+    ['text', 'Id10017', 'Prénom'],
+  ];
+  expect(() => questionnaireOf(workbook({ survey, choices: [], settings: [] }), 'own.xlsx')).toThrow('label::English');
 });
 
 test('a file that is no workbook is refused', () => {

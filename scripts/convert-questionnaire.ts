@@ -29,10 +29,13 @@ function rowsOf(sheet: Sheet | undefined, name: string): Row[] {
         .trim()
         .toLowerCase()
         .replaceAll(' ', '_')
-        .replace(/::english.*$/, '::english'),
+        .replace(/::?(english.*|en)$/, '::english'),
       column,
     );
   }
+  const labels = [...columns.keys()].filter((heading) => heading.startsWith('label'));
+  if (labels.length > 0 && !labels.some((heading) => ['label', 'label::english'].includes(heading)))
+    throw new Error(`The sheet "${name}" has no English texts: their column is "label::English", not "${labels[0]}"`);
   return [...sheet]
     .filter(([row]) => row > 1)
     .map(([row, cells]) => ({
