@@ -28,6 +28,7 @@ const MAX_NATIVE_NAME = 64;
 
 /** The texts are checked when they are applied, not here. */
 export interface UiPack {
+  /** 64 lower-case hex digits, also in the list of languages: what has another version is left out. */
   version: string;
   strings: unknown;
   /** For the questionnaire screens, by the form engine's own keys. */
