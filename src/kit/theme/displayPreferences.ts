@@ -29,7 +29,7 @@ export async function getUiPreference(key: string): Promise<string | null> {
   return stored;
 }
 
-/** The new value holds at once; if it can't be stored, it holds until the app ends. */
+/** Takes the writable keys only. The new value holds at once; if it can't be stored, it holds until the app ends. */
 export async function setUiPreference(key: string, value: string): Promise<void> {
   if (!WRITABLE_KEYS.includes(key)) return;
   known.set(key, value);
