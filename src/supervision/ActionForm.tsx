@@ -5,7 +5,7 @@ import { ErrorText } from '../kit/phone/phoneControls';
 import { useUiStyles } from '../kit/phone/ui';
 import { t } from '../language/i18n';
 import { useLoad } from '../lib/useLoad';
-import { malformedReply } from '../model/errors';
+import { ApiError, malformedReply } from '../model/errors';
 import * as api from './supervisionApi';
 import {
   ActionFailure,
@@ -54,6 +54,11 @@ export function ActionForm({ host, row, form, label, onDone, onClose }: ActionFo
   const needsReason = form === 'cancel' || form === 'reopen';
 
   async function submit(): Promise<void> {
+    if (row.state !== 'submitted') {
+      const { case: now } = await api.getCaseDetail(request, deathId);
+      // Its interview has come in since, or a colleague has reopened the case: the decision would set that interview aside.
+      if (now?.state === 'submitted') throw new ApiError(409, 'wrong_state');
+    }
     const reply = await {
       confirm: () => api.resolveFlag(request, deathId, true, reason),
       reject: () => api.resolveFlag(request, deathId, false, reason),

@@ -111,6 +111,17 @@ test.each([409, 422])('a case that was decided meanwhile is gone after a reload 
   await screen.findByText('Nothing waiting for your decision.');
 });
 
+test('a case that was reopened meanwhile is not opened for another interview', async () => {
+  show((path) => {
+    if (path.endsWith('/A')) return { case: row('A', { state: 'submitted' }) };
+    return { cases: [row('A', { state: 'duplicate' })], case: row('A') };
+  });
+  await press('Reopen');
+  await userEvent.type(screen.getByRole('textbox', { name: 'Reason' }), 'No duplicate');
+  await press('Reopen');
+  await screen.findByText(/^This case changed while/);
+});
+
 test('a decision that is saved late leaves the details of another case open', async () => {
   const late = Promise.withResolvers();
   show((path) => {
