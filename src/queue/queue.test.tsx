@@ -110,6 +110,19 @@ test('a release that arrived twice is told as one', async () => {
   await screen.findByText('Coding case released.');
 });
 
+test('a case that was taken on another device since is not released in place of the one shown', async () => {
+  const [first, second] = (await api.getCodingAvailable({ projectId: 'RIVER' })).forms;
+  await api.allocateCoding(first?.va_sid);
+  render(queue());
+  await enabled('Release case');
+  await api.releaseCoding();
+  await api.allocateCoding(second?.va_sid);
+  await press('Release case');
+  await answerAlert('Release');
+  await screen.findByText('Your case allocation is no longer active.');
+  expect(await api.getCodingAllocation()).toMatchObject({ va_sid: second?.va_sid });
+});
+
 test('what was under way when the app left opens nothing, and a stale question releases nothing', async () => {
   render(queue());
   await press('Pick case');

@@ -6,6 +6,7 @@ import { useInFront } from '../lib/useInFront';
 import { useLoad } from '../lib/useLoad';
 import { ApiError } from '../model/errors';
 import { ErrorCode } from '../server/errorCodes';
+import { ALLOCATION_LOST } from '../workspace/allocationLost';
 import { availabilityKey, loadPage, queueAvailability } from './queueLoads';
 import {
   codingStatsOf,
@@ -37,6 +38,7 @@ const FIRST_HISTORY = { showHistory: true, offset: 0 };
 
 function queueErrorText(error: unknown, trainingQueue: TrainingQueue | undefined): string {
   if (error instanceof ApiError && error.code === ErrorCode.HELD_BY_ANOTHER) return t('codeNowHeldByAnother');
+  if (error instanceof Error && error.message === ALLOCATION_LOST) return error.message;
   const isClosed =
     error instanceof ApiError &&
     [400, 403].includes(error.status) &&

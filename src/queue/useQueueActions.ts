@@ -5,6 +5,7 @@ import { t } from '../language/i18n';
 import { useLatest } from '../lib/useLatest';
 import { ApiError } from '../model/errors';
 import { forgetEntries } from '../store/drafts/caseEntries';
+import { ALLOCATION_LOST } from '../workspace/allocationLost';
 import type { Queue } from './useQueue';
 import { useReleaseQuestion } from './useReleaseQuestion';
 
@@ -59,14 +60,17 @@ export function useQueueActions(api: WorkspaceApi, queue: Queue, onOpen: (identi
   function askRelease(): void {
     const isCurrent = latest.watch();
     const warning = t(mode === 'coding' ? 'releaseCodingWarning' : 'releaseReviewWarning');
+    const getAllocation = mode === 'coding' ? api.getCodingAllocation : api.getReviewerAllocation;
     async function release(): Promise<void> {
+      // The server releases whichever case the user holds, which may be one that was taken on another device since.
+      const now = await getAllocation();
+      if (now && now.va_sid !== held?.va_sid) throw new Error(ALLOCATION_LOST);
       try {
         await (mode === 'coding' ? api.releaseCoding() : api.releaseReviewer());
       } catch (error) {
         // A request whose connection broke may be sent again, also by the browser itself, after the case was released.
         const isRefused = error instanceof ApiError && error.status === 409;
-        if (!isRefused || (await (mode === 'coding' ? api.getCodingAllocation() : api.getReviewerAllocation())))
-          throw error;
+        if (!isRefused || (await getAllocation())) throw error;
       }
       forgetEntries({ vaSid: held?.va_sid ?? '' });
     }
