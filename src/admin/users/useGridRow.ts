@@ -5,7 +5,7 @@ import { useAction } from '../../kit/useAction';
 import { t } from '../../language/i18n';
 import type { Transport } from '../adminRequest';
 import { GRID_ROLES, type GridRole, type GridRowChange, type GridUser, primaryUnit, rolesAt } from './userRecords';
-import { saveGridRow } from './userRequests';
+import { getGridUser, saveGridRow } from './userRequests';
 
 export const WHOLE_PROJECT = 'project';
 
@@ -16,6 +16,8 @@ export const isOrgUnit = (place: string): boolean => place.startsWith('unit:');
 
 export interface GridEdit {
   roles: readonly GridRole[];
+  /** Ticked or unticked here, if only back again: the server may know the role from a save whose reply was lost. */
+  decided: readonly GridRole[];
   name: string;
   phone: string;
   active: boolean;
@@ -25,13 +27,15 @@ export interface GridEdit {
   openedAt?: number | undefined;
 }
 
-function gridRowChange(user: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
+/** A save names every role at the place, so those that weren't decided on here are sent as they are `now`. */
+function gridRowChange(user: GridUser, now: GridUser, projectId: string, place: string, edit: GridEdit): GridRowChange {
+  const current = rolesAt(now, place);
   const name = edit.name.trim();
   const phone = edit.phone.trim();
   return {
     project_id: projectId,
     unit: place,
-    roles: GRID_ROLES.filter((role) => edit.roles.includes(role)),
+    roles: GRID_ROLES.filter((role) => (edit.decided.includes(role) ? edit.roles : current).includes(role)),
     ...(name !== user.name && { name }),
     ...(phone !== (user.phone ?? '') && { phone }),
     ...(edit.active !== user.active && { active: edit.active }),
@@ -89,7 +93,8 @@ export function useGridRow({ user, project, places, request, onSaved }: GridRowI
     change,
     start() {
       const { name, phone, active } = user;
-      restart({ roles: rolesAt(user, home), name, phone: phone ?? '', active, cadre: '', openedAt: performance.now() });
+      const roles = rolesAt(user, home);
+      restart({ roles, decided: [], name, phone: phone ?? '', active, cadre: '', openedAt: performance.now() });
     },
     cancel: () => restart(),
     choosePlace(key: string) {
@@ -97,19 +102,23 @@ export function useGridRow({ user, project, places, request, onSaved }: GridRowI
       const isSame = edit?.roles.length === saved.length && saved.every((role) => edit.roles.includes(role));
       if (!isSame) setNotes([t('usersGridPlaceLeft', { place: placeName })]);
       setPlace(key);
-      change({ roles: rolesAt(user, key) });
+      change({ roles: rolesAt(user, key), decided: [] });
     },
     toggleRole(role: GridRole) {
-      const roles = edit?.roles ?? [];
-      change({ roles: roles.includes(role) ? roles.filter((other) => other !== role) : [...roles, role] });
+      const { roles = [], decided = [] } = edit ?? {};
+      change({
+        roles: roles.includes(role) ? roles.filter((other) => other !== role) : [...roles, role],
+        decided: [...decided, role],
+      });
     },
     save: () =>
       saving.attempt(async () => {
         if (!edit) return;
-        // The second click of a double click would give back a role that was withdrawn since the page was loaded.
+        // The second click of a double click would close the editor again.
         if (edit.openedAt !== undefined && performance.now() - edit.openedAt < DOUBLE_CLICK_MS) return;
         setNotes([]);
-        const result = await saveGridRow(request, user.user_id, gridRowChange(user, project, place, edit));
+        const now = (await getGridUser(request, project, user)) ?? user;
+        const result = await saveGridRow(request, user.user_id, gridRowChange(user, now, project, place, edit));
         setNotes([
           ...(result.invited ? [t('usersGridInvited')] : []),
           ...(result.enrolment_email === 'sent' ? [t('usersGridEnrolmentSent')] : []),

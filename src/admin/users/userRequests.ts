@@ -36,6 +36,12 @@ export const getUsers = (request: Transport, filters: UserFilters, offset = 0): 
 export const getGrid = (request: Transport, filters: GridFilters, offset = 0): Promise<GridPage> =>
   getPage(request, gridQuery(filters, offset));
 
+/** The account as the grid lists it now, if the search finds it. */
+export async function getGridUser(request: Transport, project: string, { user_id, name, email }: Account) {
+  const filters = { project, from: '', to: '', q: email || name, role: '', status: 'all' };
+  return (await getGrid(request, filters)).users.find((user) => user.user_id === user_id);
+}
+
 export const getUserStatus = (request: Transport, userId: string) =>
   replyOf<UserStatus>(request(pathOf(userId, 'status')));
 

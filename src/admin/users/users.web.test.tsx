@@ -38,12 +38,13 @@ const user = (name: string, ...roles: string[]): GridUser => ({
 });
 
 describe('the grant grid', () => {
-  async function openGrid(total = 1) {
+  /** `latest`: what the server finds when a save looks the account up. */
+  async function openGrid(total = 1, latest: GridUser[] = []) {
     const server = slowServer();
+    const request: Transport = async (path, options) =>
+      path.includes('&q=') ? { users: latest } : server.request(path, options);
     const projects = ['A', 'B'].map((id) => ({ project_id: id, project_name: id }));
-    const grid = (wide: boolean) => (
-      <GrantGrid request={server.request} projects={projects} wide={wide} onIssue={() => {}} />
-    );
+    const grid = (wide: boolean) => <GrantGrid request={request} projects={projects} wide={wide} onIssue={() => {}} />;
     const { rerender } = render(grid(true));
     await press('Filter: A');
     const options = { units: [{ key: 'unit:7', label: 'Block' }], cadres: [{ cadre_id: 'n', cadre_name: 'Nurse' }] };
@@ -81,6 +82,25 @@ describe('the grant grid', () => {
     vi.advanceTimersByTime(600);
     await press('Save changes for Ila');
     expect(calls[1]?.json).toEqual({ project_id: 'A', unit: 'project', roles: ['coder'] });
+  });
+
+  test('a save leaves the roles alone that a colleague has granted or withdrawn since', async () => {
+    const { calls } = await openGrid(1, [user('Ila', 'reviewer')]);
+    await press('Edit access for Ila');
+    fireEvent.click(box('Report for Ila'));
+    await press('Save changes for Ila');
+    expect(calls[1]?.json).toMatchObject({ roles: ['death_reporter', 'reviewer'] });
+  });
+
+  test('a role that was granted by a save whose reply was lost can be unticked again', async () => {
+    const { calls, answer } = await openGrid(1, [user('Ila', 'coder', 'reviewer')]);
+    await press('Edit access for Ila');
+    fireEvent.click(box('Review for Ila'));
+    await press('Save changes for Ila');
+    await answer(1, new TypeError('offline'));
+    fireEvent.click(box('Review for Ila'));
+    await press('Save changes for Ila');
+    expect(calls[2]?.json).toMatchObject({ roles: ['coder'] });
   });
 
   test('an account can still be edited once the window has become narrow', async () => {
