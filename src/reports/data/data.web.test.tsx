@@ -218,6 +218,22 @@ describe('a change from ODK', () => {
     expect(['VA form ID B', 'Fever of A', 'Accept and recode'].map(isShown)).toEqual([true, false, false]);
   });
 
+  test('is shown as it is now to a manager who returns to the tab', async () => {
+    const { answer } = openOverview();
+    await answer(LIST, pageOf('A'));
+    await press('View changes A');
+    await answer(DETAILS, detailsOf('Fever'));
+    const visibility = vi.spyOn(document, 'visibilityState', 'get');
+    onTestFinished(() => visibility.mockRestore());
+    for (const state of ['hidden', 'visible'] as const) {
+      visibility.mockReturnValue(state);
+      fireEvent(document, new Event('visibilitychange'));
+    }
+    expect(isShown('Keep current decision')).toBe(false);
+    await answer(DETAILS, detailsOf('Cough'));
+    expect(['Cough', 'Keep current decision'].map(isShown)).toEqual([true, true]);
+  });
+
   test('is decided once; after a failure the dialog is back with its details', async () => {
     const { answer, asked } = openOverview();
     await answer(LIST, pageOf('A'));

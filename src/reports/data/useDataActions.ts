@@ -72,9 +72,8 @@ export function useDataActions({ request, onView, onReload }: Host) {
         reloadIfRefused(failure);
         throw failure;
       }),
-    {
-      errorText: browserErrorText,
-    },
+    // Edited again in ODK meanwhile, it must not be decided on as it was.
+    { dropInBackground: true, errorText: browserErrorText },
   );
 
   const onAction = useStableCallback((action: RowAction, row: DmSubmissionRow) => {
