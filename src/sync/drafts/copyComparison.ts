@@ -12,7 +12,7 @@ import {
 import { changesBetween, changesGiven } from '../../model/revisionVersions';
 import type { StoreHandle } from '../../model/storeHandle';
 import { byServerClock } from '../../server/phoneClock';
-import { holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
+import { CONSENT_QUESTION, holdsMoreThanRefusal, isRefused } from '../../store/consent/consentAnswers';
 import { consentForDraft } from '../../store/consent/consentStore';
 import { getMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
@@ -126,6 +126,15 @@ export async function isTakenBack(
   const { decision, recorded_at } = (await consentForDraft(db, known))?.record.envelope ?? {};
   const agreed = decision === 'granted' && recorded_at ? earliest(recorded_at) : 0;
   return Date.parse(draft.updated_at) > Math.max(begunAt(here), agreed);
+}
+
+/** Whether the family has agreed elsewhere after it had refused the notice here, and the interview has gone on there. */
+export async function isAgreedSince(db: StoreHandle, known: Agreement, copy: OpenCopy): Promise<boolean> {
+  const { decision, recorded_at } = (await consentForDraft(db, known))?.record.envelope ?? {};
+  const isLater = decision === 'refused' && Date.parse(copy.draft.updated_at) > byServerClock(recorded_at ?? '');
+  if (!isLater || !holdsMoreThanRefusal(copy.answers)) return false;
+  const onlyOpened = { [CONSENT_QUESTION]: 'yes' };
+  return (await isChangedElsewhere(db, known, copy, onlyOpened)) ?? hasMoreGiven(copy.answers, onlyOpened);
 }
 
 /** Where the server doesn't tell, the answers do: a refusal leaves hardly any. */

@@ -1,5 +1,6 @@
 import type { Answers } from '../../model/draft';
 import { listCases } from '../../store/cases/cases';
+import { saveDraftConsent } from '../../store/consent/consentStore';
 import { setMeta } from '../../store/db/meta';
 import { META } from '../../store/db/metaKeys';
 import { deleteUnsentDraft, reopenCompletedDraft, retryHeldDraft } from '../../store/drafts/draftLifecycle';
@@ -7,7 +8,7 @@ import { getDraftRow, isCaseGone } from '../../store/drafts/draftLists';
 import { createDraftStore } from '../../store/drafts/drafts';
 import { signInTestInterviewer } from '../../testing/testInterviewer';
 import { openTestStore, testDraft } from '../../testing/testStore';
-import { queueDeath, queueInterview } from '../../testing/testWork';
+import { askConsent, queueDeath, queueInterview } from '../../testing/testWork';
 import { fetchSubmittedRevisions } from '../drafts/revisions';
 import { syncInterviewer } from '../sync';
 import { historyNotices } from './historyNotices';
@@ -285,6 +286,35 @@ test.each([
   await queueInterview(phone.db, named('Second'), { id, binding: { deathId }, updatedAt });
   await upload();
   expect([names(), await getDraftRow(phone.db, id)]).toEqual([['Second'], null]);
+});
+
+test.each([
+  ['earlier', 1000, 'overtaken'],
+  ['later', -60_000, undefined],
+])('a refusal that is saved now and was given %s than the answers elsewhere is left %j', async (_, ms, issue) => {
+  const deathId = await deathOnPhone();
+  const refusal = await askConsent(phone.userId, phone.db, 'refused');
+  const id = await queueInterview(phone.db, { Id10013: 'yes' }, { binding: { deathId }, updatedAt: later(120_000) });
+  await saveDraftConsent(phone.db, id, refusal);
+  await beginElsewhere(deathId, { answers_json: JSON.stringify(named('Begun')), updated_at: later(ms) });
+  await upload();
+  expect([(await getDraftRow(phone.db, id))?.upload_issue, names()]).toEqual([issue, issue ? [] : [undefined]]);
+  await retryHeldDraft(phone.db, id);
+  await upload();
+  expect([await getDraftRow(phone.db, id), names()]).toEqual([null, [undefined]]);
+});
+
+test.each([
+  ['refused', '{"refusal_age_group":"65_plus"}'],
+  ['only opened', '{"Id10013":"yes","Id10051":"yes","Id10053":"-"}'],
+])('a refusal goes without a question when the interview was %s elsewhere since', async (_, answers_json) => {
+  const deathId = await deathOnPhone();
+  const id = await beginInterview(deathId);
+  await saveDraftConsent(phone.db, id, await askConsent(phone.userId, phone.db, 'refused'));
+  await beginElsewhere(deathId, { answers_json });
+  await queueInterview(phone.db, {}, { id, binding: { deathId }, updatedAt: later(120_000) });
+  await upload();
+  expect(await getDraftRow(phone.db, id)).toBeNull();
 });
 
 test('an interview that was refused elsewhere is no longer a next step while its changes are unsent', async () => {

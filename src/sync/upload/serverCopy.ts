@@ -18,6 +18,7 @@ import {
   begunAt,
   hasMore,
   hasMoreGiven,
+  isAgreedSince,
   isChangedElsewhere,
   isConsentNew,
   isTakenBack,
@@ -140,12 +141,14 @@ async function rivalsOfCase(
   const isOpen = isText(state) && canStartDeathInterview(state);
   let base: string | undefined;
   let isBegunThere = false;
-  if (isOpen && isText(heldId) && holdsMoreThanRefusal(sentData)) {
+  if (isOpen && isText(heldId)) {
     const held = openCopy(
       await unlessMissing(fetchDetail(accountId, { draft_id: heldId, project_id: row.project_id ?? '' })),
     );
-    if (held) {
-      const known = { ...row, base_answers: interview.base_answers };
+    const known = { ...row, base_answers: interview.base_answers };
+    if (held && !holdsMoreThanRefusal(sentData)) {
+      if (await isAgreedSince(db, known, held)) throw new ApiError(409, ErrorCode.CONFLICT);
+    } else if (held) {
       const isChanged = await isChangedElsewhere(db, known, held, sentData);
       if (isChanged ?? (await hasMoreGiven(held.answers, sentData))) throw new ApiError(409, ErrorCode.CONFLICT);
       if (await isTakenBack(db, known, held, interview.draft)) throw new ApiError(409, ErrorCode.CONFLICT);
