@@ -1,6 +1,7 @@
 // One registered death in the browser: its record, and what an interviewer does about it.
 import { type Href, useRouter } from 'expo-router';
 import { useState } from 'react';
+import { otherDraftWarning } from '../../cases/caseCardTexts';
 import { type ActionForm, actionContent } from '../../cases/detail/caseActionRules';
 import { browserErrorText } from '../../kit/browserErrorText';
 import { useAction } from '../../kit/useAction';
@@ -82,11 +83,8 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
   const mounted = useLatest();
   const [form, setForm] = useState<ActionForm>();
   const [isSaved, setSaved] = useState(false);
-  const record = useLoad(
-    deathId ? [bootstrap, deathId] : null,
-    async () => (await getCaseDetail(links.intakeCases, deathId, csrf))?.case as BrowserCase | undefined,
-    { errorText: browserErrorText },
-  );
+  const read = async () => (await getCaseDetail(links.intakeCases, deathId, csrf))?.case as BrowserCase | undefined;
+  const record = useLoad(deathId ? [bootstrap, deathId] : null, read, { errorText: browserErrorText });
   const found = record.data;
   const isCoder = access.roles.some((role) => role === 'coder' || role === 'coding_tester');
   const api = useWebWorkspaceApi(isCoder ? csrf : undefined);
@@ -110,6 +108,12 @@ export function useCaseDetail(bootstrap: ClientBootstrap, deathId: string) {
       const step = interviewStep(found);
       if (typeof step === 'object') return open(routes.interviewForm, step);
       if (!step || !project_id || !site_id) return action.setMessage(t('caseActionsUnavailable'));
+      const now = await read();
+      // Somebody has begun since the page was loaded: it says so before a second interview starts.
+      if (now?.other_draft_active && !found.other_draft_active) {
+        record.update(() => now);
+        return action.setMessage(otherDraftWarning(now.other_draft_started_at, now.other_draft_started_by));
+      }
       const draftId = await startDraftAt(links.intakeDrafts, { project_id, site_id, org_unit_id, death_id }, csrf);
       if (isCurrent()) open(routes.interviewForm, { draftId });
     });

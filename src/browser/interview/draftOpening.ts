@@ -195,12 +195,14 @@ export async function openInterviewDraft(
   if (deathId) {
     const reply = await getCaseDetail(links.intakeCases, deathId, csrf);
     if (!isCurrent()) return undefined;
-    const { prefill, project_id, site_id, org_unit_id, my_draft_id } = (reply?.case ?? {}) as Partial<CaseDetail>;
+    const latest = (reply?.case ?? {}) as Partial<CaseDetail>;
+    const { prefill, project_id, site_id, org_unit_id, my_draft_id } = latest;
     if (!prefill) throw new Error('caseActionsUnavailable');
     if (!project_id || !site_id) throw new Error('case_context_missing');
-    return my_draft_id
-      ? found({ draftId: my_draft_id })
-      : start({ project_id, site_id, org_unit_id, death_id: deathId });
+    if (my_draft_id) return found({ draftId: my_draft_id });
+    // The list of deaths offers no second interview, but this one was begun after it was loaded.
+    if (latest.other_draft_active) throw new ApiError(409, 'other_draft_active');
+    return start({ project_id, site_id, org_unit_id, death_id: deathId });
   }
   if (!projectId || !siteId) throw new Error('draft_missing');
   const mode = intake.find((entry) => entry.project_id === projectId && entry.site_id === siteId)?.web_intake_mode;

@@ -50,6 +50,7 @@ export function interviewErrorText(error: unknown, instrument?: InstrumentDefini
   if (error.code === ErrorCode.ATTACHMENTS_PENDING) return t('webAttachmentsPendingServer');
   if (error.code === ErrorCode.DRAFT_SUBMITTED) return t('interviewAlreadySubmitted');
   if (error.code === ErrorCode.CASE_CLOSED) return t('interviewCaseClosed');
+  if (error.code === 'other_draft_active') return t('otherDraftLive');
   const text = serverText(error);
   if (text && error.code === ErrorCode.DRAFT_STALE) return text;
   if (!text || error.status !== 422) return browserErrorText(error);
