@@ -50,7 +50,7 @@ test('the respondent is asked again when the project has a new notice since the 
   await fillRegistration('Ramesh Misal');
   misbehave({ method: 'POST', path: '*/deaths', status: 422, code: 'consent_notice_unavailable' });
   await press('Save');
-  await screen.findByText(/^Record the respondent's consent decision/);
+  await screen.findByText(/^This project has a new consent notice/);
   for (const button of ['Select all', 'Respondent agrees']) await press(button);
   expect(screen.queryByRole('alert')).toBeNull();
   await press('Save');

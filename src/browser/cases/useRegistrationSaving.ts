@@ -150,7 +150,7 @@ export function useRegistrationSaving(page: RegistrationPage) {
       // The project may have another notice since the page was opened.
       if (!consent.isStation) change({ decision: undefined });
       void consent.reload();
-      text = t(consent.isStation ? 'stationConsentNoNotice' : 'consentRegistrationBlocked');
+      text = t(consent.isStation ? 'stationConsentNoNotice' : 'consentNoticeChanged');
     } else if (!consent.isStation && is(422, 'consent_required', 'consent_conflict')) {
       change({ decision: undefined });
       void consent.reload();

@@ -60,6 +60,19 @@ test('a confirmed refusal is taken back', async () => {
   await screen.findByText(/^Section 1 of/);
 });
 
+test('a consent notice that the project has replaced since the page was opened makes way for the new one', async () => {
+  const { asked, misbehave } = openBrowserApp(
+    `/interview?projectId=${tree.projectId}&siteId=${tree.siteId}&orgUnitId=H-NORTH-2`,
+    PRACTICE.severalProjects,
+    ({ projects }) => Object.assign(projects.get(tree.projectId) ?? {}, { web_intake_mode: 'both' }),
+  );
+  await press('Select all');
+  misbehave({ method: 'POST', path: '*/consent', status: 422, code: 'consent_notice_unavailable' });
+  await press('Respondent agrees');
+  await screen.findByText(t('consentNoticeChanged'));
+  expect(asked.filter((path) => path.includes('/consent-config'))).toHaveLength(2);
+});
+
 test('consent is refused on the notice only once the answers have left the server', async () => {
   const { state, load, misbehave } = openBrowserApp(
     `/interview?projectId=${tree.projectId}&siteId=${tree.siteId}&orgUnitId=H-NORTH-2`,

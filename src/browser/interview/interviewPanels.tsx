@@ -158,7 +158,8 @@ export function ConsentStep({
     <Card style={sheet.reading}>
       {consent.isAsking ? (
         <RespondentConsentPanel
-          key={locale}
+          // What was agreed to of another notice isn't ticked on this one.
+          key={[locale, ...(consent.config?.notice_versions ?? []).map((notice) => notice.notice_version_id)].join()}
           config={consent.config}
           language={locale}
           clientDraftId={consent.status.client_draft_id ?? null}

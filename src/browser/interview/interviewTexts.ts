@@ -48,6 +48,7 @@ export function definitionErrorText(error: unknown): string | undefined {
 export function interviewErrorText(error: unknown, instrument?: InstrumentDefinition, locale = 'en'): string {
   if (!(error instanceof ApiError)) return definitionErrorText(error) ?? browserErrorText(error);
   if (error.code === ErrorCode.ATTACHMENTS_PENDING) return t('webAttachmentsPendingServer');
+  if (error.code === ErrorCode.CONSENT_NOTICE_UNAVAILABLE) return t('consentNoticeChanged');
   if (error.code === ErrorCode.DRAFT_SUBMITTED) return t('interviewAlreadySubmitted');
   if (error.code === ErrorCode.CASE_CLOSED) return t('interviewCaseClosed');
   if (error.code === 'other_draft_active') return t('otherDraftLive');

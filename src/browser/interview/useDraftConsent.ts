@@ -7,7 +7,7 @@ import { createChecks } from '../../lib/check';
 import { useLoad } from '../../lib/useLoad';
 import type { ConsentEnvelope } from '../../model/consent';
 import type { Answers } from '../../model/draft';
-import { malformedReply } from '../../model/errors';
+import { ApiError, malformedReply } from '../../model/errors';
 import { requestClientJson } from '../../server/api';
 import { getDraftConsent, postDraftConsent } from '../../server/browser/consentRequests';
 import { submitDraft } from '../../server/browser/intakeRequests';
@@ -89,7 +89,15 @@ export function useDraftConsent(
     saving.attempt(async (isCurrent) => {
       // First: once the interview counts as refused, nobody comes back for its answers.
       if (record.decision === 'refused') await server?.emptyRefused();
-      const next = consentStatus(await postDraftConsent(drafts, draftId, record, csrf), 'reply');
+      const reply = await postDraftConsent(drafts, draftId, record, csrf).catch(async (error: unknown) => {
+        if (error instanceof ApiError && error.code === 'consent_notice_unavailable') {
+          // The project has another notice since the page was opened.
+          const config = await readConfig();
+          consent.update((held) => ({ ...held, config }));
+        }
+        throw error;
+      });
+      const next = consentStatus(reply, 'reply');
       if (next.decision === 'refused') enterRefusal();
       if (next.decision === 'granted' && consentRefused) await server?.resumeAfterConsentGrant();
       // The panel stays until the page has reloaded; a form in between would take answers that go nowhere.

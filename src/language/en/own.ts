@@ -41,6 +41,7 @@ export const ownTexts = {
   finishIncompleteNow: 'It will be submitted with the answers given so far.',
   interviewAlreadySubmitted: 'This interview was already submitted, so its draft is no longer saved. To correct it, go back to your interviews and press "Revise".',
   interviewCaseClosed: 'This case was closed, so its interview cannot be submitted. Ask your supervisor. Once the case is open again, you can go on.',
+  consentNoticeChanged: 'This project has a new consent notice. Read it to the respondent, then record their decision again.',
   registrationTooLate: 'The server already has this death and a finished interview of it, so this can no longer be sent. You can discard it.',
   registrationInterviewDiscard: 'Discard this registration and the interview that waits with it? Both will be deleted from this phone.',
   registrationHoldsInterview: 'An interview waits for this registration. Edit the registration so that both can be sent. To discard it, first delete the interview under Interviews; if that is completed, reopen it before.',
