@@ -1,5 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { PRACTICE } from '../../../practice-server/accounts';
+import { consentConfig } from '../../../practice-server/intake/notices';
+import type { Project } from '../../../practice-server/state';
 import { t } from '../../language/i18n';
 import { choose, openBrowserApp, press } from '../../testing/testBrowserApp';
 
@@ -82,6 +84,8 @@ test('consent is refused on the notice only once the answers have left the serve
   await screen.findByRole('button', { name: 'Respondent refuses' });
   const [draft] = [...state.drafts.values()];
   Object.assign(draft ?? {}, { answers_json: '{"Id10007":"Sunita Misal","Id10013":"yes"}' });
+  await press('Respondent refuses');
+  await press('Cancel');
   misbehave({ path: '*/consent-config', status: 503 });
   load(`/interview?draftId=${draft?.draft_id}`);
   await press(t('retry'));
@@ -89,6 +93,13 @@ test('consent is refused on the notice only once the answers have left the serve
     await press('Respondent refuses');
     await press('Yes, delete the interview');
   };
+  const [notice] = consentConfig({} as Project).notice_versions;
+  const { notice_version_id } = notice ?? {};
+  onTestFinished(() => void Object.assign(notice ?? {}, { notice_version_id }));
+  Object.assign(notice ?? {}, { notice_version_id: 'practice-en-2' });
+  await refuse();
+  await screen.findByText(t('consentNoticeChanged'));
+  expect(draft?.answers_json).toContain('Sunita');
   misbehave({ method: 'PATCH', path: '*', status: 503 });
   await refuse();
   await screen.findByText(/^The server is unavailable/);

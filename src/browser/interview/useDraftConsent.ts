@@ -78,23 +78,33 @@ export function useDraftConsent(
   });
 
   /** Where the notice stands before answers, given on a phone or before consent was asked for, a slip would erase them. */
-  function decide(record: ConsentEnvelope): void {
-    const held = saving.latestAnswers() ?? answers;
-    const isBegun = !consentRefused && hasGivenAnswers(resolved.instrument, held, detail.prefill);
-    if (record.decision === 'refused' && isBegun) setUnconfirmed({ refuse: () => recordConsent(record) });
-    else void recordConsent(record);
+  async function isBegun(): Promise<boolean> {
+    const { envelope } = await readDraft(drafts, draftId, csrf);
+    const shown = !consentRefused && (saving.latestAnswers() ?? answers);
+    return hasGivenAnswers(resolved.instrument, { ...envelope.data, ...shown }, detail.prefill);
   }
 
-  const recordConsent = (record: ConsentEnvelope) =>
+  /** The project may have another notice since the page was opened. */
+  async function renewNotice() {
+    const config = await readConfig();
+    consent.update((held) => ({ ...held, config }));
+    return config?.notice_versions;
+  }
+
+  const recordConsent = (record: ConsentEnvelope, isSure = false): Promise<void> =>
     saving.attempt(async (isCurrent) => {
-      // First: once the interview counts as refused, nobody comes back for its answers.
-      if (record.decision === 'refused') await server?.emptyRefused();
-      const reply = await postDraftConsent(drafts, draftId, record, csrf).catch(async (error: unknown) => {
-        if (error instanceof ApiError && error.code === 'consent_notice_unavailable') {
-          // The project has another notice since the page was opened.
-          const config = await readConfig();
-          consent.update((held) => ({ ...held, config }));
+      if (record.decision === 'refused') {
+        if (!isSure && (await isBegun())) return setUnconfirmed({ refuse: () => recordConsent(record, true) });
+        // Who is asked anew may agree, and go on with the answers.
+        const offered = isSure ? await renewNotice() : undefined;
+        if (offered?.every(({ notice_version_id }) => notice_version_id !== record.notice_version_id)) {
+          throw new ApiError(422, 'consent_notice_unavailable');
         }
+        // First: once the interview counts as refused, nobody comes back for its answers.
+        await server?.emptyRefused();
+      }
+      const reply = await postDraftConsent(drafts, draftId, record, csrf).catch(async (error: unknown) => {
+        if (error instanceof ApiError && error.code === 'consent_notice_unavailable') await renewNotice();
         throw error;
       });
       const next = consentStatus(reply, 'reply');
@@ -128,8 +138,7 @@ export function useDraftConsent(
 
   const reopenConsent = () =>
     saving.attempt(async () => {
-      const config = await readConfig();
-      consent.update((held) => ({ ...held, config }));
+      await renewNotice();
       refusal.setChangingConsent(true);
     });
 
@@ -157,7 +166,7 @@ export function useDraftConsent(
     /** Incremented when the form has to be rebuilt. */
     reverts,
     whoNo,
-    decide,
+    decide: (record: ConsentEnvelope) => void recordConsent(record),
     /** The respondent's refusal, while it waits for the interviewer to be sure. */
     unconfirmed: unconfirmed && {
       onCancel: () => setUnconfirmed(undefined),
