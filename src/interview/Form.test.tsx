@@ -1,3 +1,4 @@
+import { startInterview } from '@corvelle/quellform/testing';
 import { act, screen, waitFor, within } from '@testing-library/react';
 import { userEvent } from '@testing-library/user-event';
 import { router } from 'expo-router';
@@ -17,7 +18,12 @@ import { permissions, resetPermissions } from '../platform/testPermission';
 import type { PickedDocument } from '../platform/types';
 import { setUpStandaloneAccount } from '../standalone/account';
 import { normaliseProjectConsentConfig } from '../store/consent/consentConfig';
-import { holdServerRefusal, saveConsentConfig } from '../store/consent/consentStore';
+import {
+  DEFAULT_COVERED_FIELDS,
+  holdServerRefusal,
+  saveConsentConfig,
+  withoutCovered,
+} from '../store/consent/consentStore';
 import {
   createInterviewerDb,
   deleteInterviewerDb,
@@ -166,6 +172,32 @@ test('the informant’s details stay stored, unseen, until consent can be asked 
   await finish();
   await waitFor(async () => expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 }));
   expect(await answersOf(draftId)).not.toHaveProperty('Id10007');
+  phone.disconnect();
+});
+
+test('an interview is completed without a name that must stay empty, unless one was given elsewhere', async () => {
+  const { phone, draftId } = await begunForServer({ Id10013: 'yes' });
+  phone.server.misbehave({ path: '/api/v1/intake/consent-config', status: 500, times: 99 });
+  const { interview } = await openInterview(db, { user_id: userId, name: PRACTICE.interviewer.name }, draftId);
+  if (!interview) throw new Error('nothing was loaded');
+  const initialData = { Id10013: 'yes', Id10017: 'Ramesh', Id10022: 'no', Id10024: '2024-01-01' };
+  const { data } = startInterview(interview.definition.instrument, { initialData }).finish();
+  const store = (answers: Answers) => {
+    const draft = { ...draftOf(interview, draftId, answers), currentSection: 'tamsel_outcome' };
+    return createInterviewStore(interview, draftId, AT_WORK).save(draft);
+  };
+  await store(data);
+  await openForm(draftId);
+  await press('Complete');
+  await waitFor(() => expect(screen.getAllByText(/Sync, then reopen the interview/)).toHaveLength(2));
+  await userEvent.click(screen.getByTestId('header-back'));
+  await atHome();
+  expect(await answersOf(draftId)).toHaveProperty('Id10007');
+
+  await store(withoutCovered(data, DEFAULT_COVERED_FIELDS));
+  act(() => router.push(`/form?userId=${userId}&draftId=${draftId}`));
+  await press('Complete');
+  await waitFor(async () => expect(await getDraftRow(db, draftId)).toMatchObject({ completed: 1 }));
   phone.disconnect();
 });
 

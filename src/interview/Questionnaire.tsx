@@ -1,6 +1,10 @@
 /** The interview itself: the questionnaire form under its bar, with the questions that some menu entries ask first. */
 import { type PlatformServices, type ValidationResult, WhoVaForm } from '@corvelle/quellform/native';
-import { ENGLISH_UI_MESSAGE_TEMPLATES, WHO_VA_BUILT_IN_UI_TRANSLATIONS } from '@corvelle/quellform/surface';
+import {
+  ENGLISH_UI_MESSAGE_TEMPLATES,
+  type InstrumentDefinition,
+  WHO_VA_BUILT_IN_UI_TRANSLATIONS,
+} from '@corvelle/quellform/surface';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -50,6 +54,17 @@ const OUTCOME_QUESTION = 'interview_outcome';
 
 type Question = 'finish' | 'language' | undefined;
 
+/** What has to stay empty can't be required. */
+function withOptional(instrument: InstrumentDefinition, names: readonly string[]): InstrumentDefinition {
+  if (names.length === 0) return instrument;
+  const questions = instrument.questions.map((question) => {
+    if (!names.includes(question.name)) return question;
+    const { validation: _, ...optional } = { ...question, required: false };
+    return optional;
+  });
+  return { ...instrument, questions };
+}
+
 export function Questionnaire({
   account,
   draftId,
@@ -91,6 +106,7 @@ export function Questionnaire({
   const lockedByPrefill = useMemo(() => lockedNames(prefill), [prefill]);
   const { covered } = consent;
   const locked = [...new Set([...lockedByPrefill, ...covered])];
+  const instrument = useMemo(() => withOptional(display.instrument, covered), [display.instrument, covered]);
   const unseen = useRef<Answers>({});
   const draftStore = useMemo(
     () => (covered.length > 0 ? withUnseen(saving.store, covered, unseen) : saving.store),
@@ -107,6 +123,9 @@ export function Questionnaire({
   const isCompleting = useRef(false);
   async function complete(result: ValidationResult, save = saveComplete, runSmartVa = true): Promise<void> {
     if (isCompleting.current) return;
+    // A name that was given elsewhere would be lost, and is shown again once consent can be asked for.
+    const wouldLose = result.valid && Object.values(unseen.current).some(Boolean);
+    if (wouldLose && !isUploadable(result.data, { valid: false })) return refuse(t('consentUnavailableInterview'));
     isCompleting.current = true;
     const kept = unseen.current;
     try {
@@ -209,7 +228,7 @@ export function Questionnaire({
         <WhoVaForm
           key={`${locale}:${covered.length}`}
           theme={theme}
-          instrument={display.instrument}
+          instrument={instrument}
           locale={locale}
           uiTranslations={uiTranslations}
           showEnglish={locale !== 'en'}
