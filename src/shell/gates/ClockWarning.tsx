@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useKeyboardOpen } from '../../kit/phone/keyboard';
 import { Button } from '../../kit/phone/phoneControls';
 import { Notice } from '../../kit/phone/phoneLists';
 import { Row, Screen, useUiStyles } from '../../kit/phone/ui';
@@ -64,13 +65,17 @@ function ClockActions({ onBand = false }: { onBand?: boolean }) {
   );
 }
 
-/** A band below the header, on every screen of an account with a server. */
+/**
+ * A band below the header, on every screen of an account with a server. It makes room for the keyboard: on a small phone
+ * with large text nothing would be left of the field that is being filled in.
+ */
 export function ClockWarning() {
   const { server, header } = useShell();
   const { clock, level } = usePhoneClock();
+  const keyboardOpen = useKeyboardOpen();
   const insets = useSafeAreaInsets();
   const { colors, typography } = useTheme();
-  if (!server || !clock || level === 'ok') return null;
+  if (!server || !clock || level === 'ok' || keyboardOpen) return null;
   return (
     <View
       accessibilityRole="alert"
