@@ -1,5 +1,12 @@
 import { useEffect, useRef } from 'react';
-import { type HostInstance, ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
+import {
+  type HostInstance,
+  ScrollView,
+  type ScrollViewInstance,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { Alert, Button, FieldHint, FieldWarning, gap, Label, Muted, useUi } from '../../kit/desk/formKit';
 import { putKeyboardAway, useKeyboardOpen } from '../../kit/phone/keyboard';
@@ -27,6 +34,13 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
     if (selection && !verifying) ok.current?.focus();
   }, [selection, verifying]);
 
+  // In a low window the text has room for the code alone, and whatever is said about it would stay out of sight.
+  const text = useRef<ScrollViewInstance>(null);
+  const isIncomplete = preview && !preview.complete;
+  const showMessage = () => {
+    if (footer || isIncomplete) text.current?.scrollToEnd({ animated: false });
+  };
+
   // Above a small phone's keyboard an empty footer would leave room for one result.
   if (keyboardOpen && !item && !footer) return null;
   return (
@@ -39,7 +53,12 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
         { maxHeight: MAX_HEIGHT_SHARE * height + bottom },
       ]}
     >
-      <ScrollView style={phone ? sheet.text : sheet.wideText} contentContainerStyle={{ gap: 2 }}>
+      <ScrollView
+        ref={text}
+        onContentSizeChange={showMessage}
+        style={phone ? sheet.text : sheet.wideText}
+        contentContainerStyle={{ gap: 2 }}
+      >
         {item ? (
           <View testID={selection ? 'picker-selection' : 'picker-building'}>
             <FieldHint style={[sheet.caption, onTint]}>{selection ? 'SELECTED' : 'BUILDING'}</FieldHint>
@@ -56,7 +75,7 @@ export function Footer({ picker, state }: { picker: Picker; state: PickerState }
         ) : (
           <Muted style={onTint}>No code selected</Muted>
         )}
-        {preview && !preview.complete && <FieldWarning>Required axis missing</FieldWarning>}
+        {isIncomplete && <FieldWarning>Required axis missing</FieldWarning>}
         {footer &&
           (footer.error ? (
             <Alert variant="destructive">{footer.text}</Alert>
